@@ -1,4 +1,4 @@
 #include "game/role.h"
 
-GameRules game_Rules;
+GameRole game_Role;
 PersonDcb* player_Local;

@@ -5,12 +5,12 @@
 
 struct PersonDcb;
 
-struct GameRules {
+struct GameRole {
     bool host = true;     // it decides: the server role, which single-player games have too
     bool client = true;   // somebody plays here
     bool network_game = false;
 };
-extern GameRules game_Rules;
+extern GameRole game_Role;
 
 // The person that is played on this machine; null before there is one.
 extern PersonDcb* player_Local;

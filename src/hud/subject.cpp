@@ -39,8 +39,7 @@ bool hud_AimsAtFriend() {
     constexpr int SERVER_NO_WARNING = 0x100;
     const HudSubjectState& s = hud_Subject;
     if (!s.target || !s.target->item || s.target->item->kind != KIND_PERSON || s.Drives()) return false;
-    if (game_Match.mpattrib & (game_Rules.client ? int{RULE_NO_FRIENDLY_FIRE_WARNING} : SERVER_NO_WARNING))
-        return false;
+    if (game_Match.mpattrib & (game_Role.client ? int{RULE_NO_FRIENDLY_FIRE_WARNING} : SERVER_NO_WARNING)) return false;
     return !AreEnemies(s.target, s.person);
 }
 

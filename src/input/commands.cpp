@@ -70,7 +70,7 @@ static void Leave(ExitReason reason) {
 
 // The host's switches, which do nothing in a game for one player.
 static void RunHostCommand(int command, int value) {
-    if (!game_Rules.host || !game_Rules.network_game) return;
+    if (!game_Role.host || !game_Role.network_game) return;
     switch (command) {
     case ACTION_LAST_GAME:
         Toggle(server_State.last_game);
@@ -103,7 +103,7 @@ static void RunHostCommand(int command, int value) {
 }
 
 static void TogglePause() {
-    if (!game_Rules.network_game) game_Flags ^= GAME_PAUSED;
+    if (!game_Role.network_game) game_Flags ^= GAME_PAUSED;
 }
 
 // For authors and developers: "debug_switch N" in the console. Others in a match would be cheated.
@@ -120,7 +120,7 @@ static void TurnDebugSwitch(int number) {
                     {"names of loaded samples", game_DebugFlags, DEBUG_PRINT_SAMPLES},
                     {"no lines of text on the display", game_Flags, GAME_NO_HUD_TEXT},
                     {"the player is the flag carrier", game_Flags, GAME_SINGLE_CARRIER}};
-    if (game_Rules.network_game || number < 1 || number > std::ssize(SWITCHES)) return;
+    if (game_Role.network_game || number < 1 || number > std::ssize(SWITCHES)) return;
     const auto& chosen = SWITCHES[number - 1];
     chosen.flags ^= chosen.bit;
     hud_AddChatMessage(text_Format("%s: %s", chosen.name, chosen.flags & chosen.bit ? "on" : "off"), -1, LOG_TICKS);
@@ -150,7 +150,7 @@ static bool SwitchPanel(int command) {
         Toggle(game_Session.history_panel);
         break;
     case ACTION_SCORE_PANEL:
-        if (!game_Rules.network_game) Toggle(game_Session.score_panel);
+        if (!game_Role.network_game) Toggle(game_Session.score_panel);
         break;
     case ACTION_INFO_PAGES:
         Toggle(game_Session.info_pages);
@@ -236,7 +236,7 @@ bool command_Run(int command, int value, int b, int c) {
     case ACTION_COMMAND_MAP:
         if (mainmenu_IsInGameMenu("CMAP"))
             mainmenu_RequestCloseInGameMenu();
-        else if (game_Rules.client)   // who only serves has nobody on it
+        else if (game_Role.client)   // who only serves has nobody on it
             mainmenu_OpenInGameMenu("cmap.mnu", "CMAP");
         break;
 

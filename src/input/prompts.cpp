@@ -45,7 +45,7 @@ static void ingame_SaveLabelled(const std::string& label) { save_SaveToSlot(save
 static bool AnswerQuitConfirm(uint32_t event) {
     if (!game_Session.quit_confirm) return false;
     int key = key_Character(event) & ~('a' - 'A');
-    int slot = game_Rules.network_game ? 0 : SlotOf(event, LOAD_SLOTS);
+    int slot = game_Role.network_game ? 0 : SlotOf(event, LOAD_SLOTS);
     if (key != 'Y' && key != 'N' && !slot) return false;
     game_Session.quit_confirm = false;
     if (key == 'Y') inp_ExecuteCommand(ACTION_LEAVE);
@@ -73,7 +73,7 @@ static bool ingame_LoadPromptKey(uint32_t event) {
 }
 
 static void OpenSlots(PromptKind kind, const char* title, const char* text, bool (*onKey)(uint32_t)) {
-    if (game_Rules.network_game) return;
+    if (game_Role.network_game) return;
     std::string asked = txt_Fill(text_GetGameStringOr("Overlays", title, text), {int{mission_Score.saves_allowed}});
     prompt_Open({.mode = PROMPT_MODE_BOX, .kind = kind, .title = asked, .most = 0, .onKey = onKey});
 }

@@ -119,7 +119,7 @@ static bool RunForPlayer(const HostCommand& command) {
 static void TextToAll(const HostCommand& command) {
     if (command.argument.empty()) return;
     net_Send(TO_PLAYERS, TextMessage{.channel = CHANNEL_LOBBY, .text = command.argument});
-    if (!game_Rules.client) client_ShowChannelMessage(NOBODY, CHANNEL_LOBBY, command.argument);
+    if (!game_Role.client) client_ShowChannelMessage(NOBODY, CHANNEL_LOBBY, command.argument);
 }
 
 static void EndMission(const HostCommand& command) {
@@ -185,7 +185,7 @@ static constexpr struct {
 };
 
 void lobby_RunHostCommand(std::string_view line) {
-    if (!game_Rules.host || !net_Manager.hosting) return;
+    if (!game_Role.host || !net_Manager.hosting) return;
     std::vector<std::string> words = VexaStr::Tokenize(line);
     if (words.empty()) return;
     words.resize(std::max<size_t>(words.size(), 3));

@@ -70,7 +70,7 @@ static void Add(Tag tag, const ByteWriter& body = {}) {
 }
 
 static bool IsRecorded(const PersonDcb& person) {
-    bool everybody = game_Rules.host && !game_Rules.network_game;
+    bool everybody = game_Role.host && !game_Role.network_game;
     return person.item_index && (everybody || (person.flags & DCB_PLAYER));
 }
 

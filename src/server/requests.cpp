@@ -22,7 +22,7 @@
 
 ServerPlayerSlot* server_AcceptSender(const VexaNPConnection* from, uint32_t rules) {
     const NetworkConnection* peer = net_GetPeer(from);
-    ServerPlayerSlot* slot = game_Rules.host && peer ? peer->slot : nullptr;
+    ServerPlayerSlot* slot = game_Role.host && peer ? peer->slot : nullptr;
     if (!slot || !slot->inUse) return nullptr;
     if ((rules & FROM_GAME) && peer->state < JOIN_IN_GAME) return nullptr;
     if ((rules & WITH_OBJECT) && (!slot->player || !slot->player->item)) return nullptr;
@@ -118,12 +118,12 @@ static DCB* LayDown(const DropRequest& request, int item) {
 
 // Only a dead player's weapon stays on the ground, and only one that they had.
 void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request) {
-    if (game_Rules.network_game && game_Match.no_drops) return;
+    if (game_Role.network_game && game_Match.no_drops) return;
     PersonDcb* player = slot->player;
     const WeaponDef* weapon = wpn_GetDef(request.weapon);
     WeaponSlot* held = wpn_FindSlotByDef(weapon, slot->weapons.data());
     if (dcb_FromHandle(request.dropper) != player || !held || request.item_id != weapon->pickup_type) return;
-    if (game_Rules.network_game && !slot->isHostSlot) wpn_InitSlot(held, /*weapon=*/nullptr, player);
+    if (game_Role.network_game && !slot->isHostSlot) wpn_InitSlot(held, /*weapon=*/nullptr, player);
     if (!(player->flags & DCB_DEAD) || std::exchange(slot->has_dropped, true)) return;
     int item = itm_FindById(request.item_id);
     DropRequest sound = request;
@@ -138,7 +138,7 @@ void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request) {
 void server_OnPickUp(ServerPlayerSlot* slot, const PickUpRequest& request) {
     DCB* object = dcb_FromHandle(request.object);
     if (!object || !object->item || dcb_AsPerson(object)) return;
-    if (slot->isHostSlot || !game_Rules.network_game) return server_SendObjectDelete(object);
+    if (slot->isHostSlot || !game_Role.network_game) return server_SendObjectDelete(object);
     WeaponDef* weapon = object->item->attrib & ITEM_POWERUP ? wpn_GetDef(object->weapon_id) : nullptr;
     const WeaponDef* there = weapon ? slot->weapons[static_cast<size_t>(wpn_SlotNumber(weapon))].weapon : nullptr;
     if (!weapon || (there && there != weapon)) return;

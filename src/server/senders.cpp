@@ -46,7 +46,7 @@ static void SendWithGuns(const Recipients& to, const DCB* object) {
 
 // People come by the world update: whoever hears of one that they have not got asks for them.
 void server_SendNewObject(const DCB* object) {
-    if (!game_Rules.host || !game_Rules.network_game || dcb_PoolOf(object) != POOL_MOVING) return;
+    if (!game_Role.host || !game_Role.network_game || dcb_PoolOf(object) != POOL_MOVING) return;
     SendWithGuns(TO_REMOTE_PLAYERS, object);
     server_NoteNewObject(object);
 }
@@ -85,7 +85,7 @@ void server_SendMissedObjects(ServerPlayerSlot* slot) {
 
 void server_SendObjectDelete(DCB* object) {
     if (!object) return;
-    if (game_Rules.host) wpn_DeleteOwnerExplosives(object);
+    if (game_Role.host) wpn_DeleteOwnerExplosives(object);
     ObjectDeletedMessage message{{dcb_HandleOf(object)}};
     net_Send(TO_REMOTE_PLAYERS, message);
     for (const ServerPlayerSlot& slot : server_Slots())   // who still gets the world may have it already
@@ -95,7 +95,7 @@ void server_SendObjectDelete(DCB* object) {
 }
 
 void server_SendObjectEvent(DCB* object, int value) {
-    if (!game_Rules.host || !game_Rules.network_game || !object) return;
+    if (!game_Role.host || !game_Role.network_game || !object) return;
     object->event_time = static_cast<int32_t>(time_TickMs());   // for late joiners
     net_Send(TO_REMOTE_PLAYERS, ObjectEventMessage{{dcb_HandleOf(object), value}});
 }
@@ -108,7 +108,7 @@ void server_SendObjectStateIndex(DCB* object, int part) {
 }
 
 void server_SendBrokenParts(const DCB* object, const ServerPlayerSlot* slot) {
-    if (!game_Rules.host || !game_Rules.network_game) return;
+    if (!game_Role.host || !game_Role.network_game) return;
     Recipients to = slot ? ToSlot(slot) : TO_REMOTE_PLAYERS;
     uint32_t parts = object->hidden_parts, low = parts & 0xFFFF, high = parts >> 16;
     DcbHandle handle = dcb_HandleOf(object);
@@ -118,21 +118,21 @@ void server_SendBrokenParts(const DCB* object, const ServerPlayerSlot* slot) {
 
 void server_SendGunRounds(const WeaponSlot* gun) {
     const ServerPlayerSlot* slot =
-        game_Rules.host && game_Rules.network_game ? server_FindSlotByDcb(gun->owner) : nullptr;
+        game_Role.host && game_Role.network_game ? server_FindSlotByDcb(gun->owner) : nullptr;
     if (!slot || slot->isHostSlot) return;
     std::string line = text_Format("GUNROUNDS %d %d %d", dcb_HandleOf(gun->mount), gun->loaded, gun->carried);
     net_Send(ToSlot(slot), ClientCommandMessage{{std::move(line)}}, DELIVER_ALWAYS);
 }
 
 void server_SendExplosion(DCB* source, const FixedPose* place, int type) {
-    if (!game_Rules.host) return;
+    if (!game_Role.host) return;
     FixedPose at = place ? *place : FixedPose{};
     net_Send(TO_REMOTE_PLAYERS, ExplosionMessage{0, type, dcb_HandleOf(source), at.position, at.yaw});
     dcb_SpawnExplosion(source, place || !source ? at.position : source->pose.position, type);
 }
 
 void server_SendPlacedEffect(FixedVec position, int stockEffect, const SndTrigSet* sound) {
-    if (!game_Rules.host || !game_Rules.network_game || (!stockEffect && !sound)) return;
+    if (!game_Role.host || !game_Role.network_game || (!stockEffect && !sound)) return;
     net_Send(TO_REMOTE_PLAYERS, PlacedEffectMessage{position, stockEffect, sound ? sound->name : ""});
 }
 
@@ -146,7 +146,7 @@ void server_SendSpecialItemState(const DCB* item) {
 }
 
 void server_SendObjectDamage(DCB* object) {
-    if (!game_Rules.host || !object) return;
+    if (!game_Role.host || !object) return;
     object->event_time = static_cast<int32_t>(time_TickMs());   // for late joiners
     if (object->flags & DCB_PLAYER) return server_OnPlayerDeath(object);
     const PersonDcb* person = dcb_AsPerson(object);
@@ -156,13 +156,13 @@ void server_SendObjectDamage(DCB* object) {
 }
 
 void server_GivePickedWeapon(DCB* giver, DCB* taker) {
-    if (!game_Rules.host || !giver || !taker) return;
+    if (!game_Role.host || !giver || !taker) return;
     if (WeaponSlot* slots = server_GetSlotWeapons(taker)) wpn_GiveWeapon(slots, taker, giver);
     net_Send(TO_REMOTE_PLAYERS, HandoverMessage{dcb_HandleOf(taker), dcb_HandleOf(giver)});
 }
 
 void server_ClearBox(FixedVec low, FixedVec high) {
-    if (!game_Rules.host) return;
+    if (!game_Role.host) return;
     auto clear = [&](DCB& object) {
         FixedVec at = object.pose.position;
         bool inside =

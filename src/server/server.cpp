@@ -45,11 +45,11 @@ ServerState server_State;
 
 static void FillHostSlot(ServerPlayerSlot* slot) {
     slot->inUse = slot->isHostSlot = true;
-    slot->updateMode = game_Rules.client ? UPDATE_HOST_PLAYS : UPDATE_HOST_ONLY;
+    slot->updateMode = game_Role.client ? UPDATE_HOST_PLAYS : UPDATE_HOST_ONLY;
     slot->clientLevel = 3;
     slot->team = 1;
     server_SetSlotName(slot, text_GetGameString("Server", "STRSRV19"));
-    if (game_Rules.client && profile_Current()) slot->request3Value = profile_Current()->noAutoMedic;
+    if (game_Role.client && profile_Current()) slot->request3Value = profile_Current()->noAutoMedic;
 }
 
 void server_Start() {
@@ -60,15 +60,15 @@ void server_Start() {
     server_ClearPunts();
     server_HostKeys.Reset();
     server_LoadIpBans();
-    if (!game_Rules.host) return;
-    server_InitSlotTable(std::clamp(game_Start.player_limit, 1, PLAYERS_MOST) + !game_Rules.client);
+    if (!game_Role.host) return;
+    server_InitSlotTable(std::clamp(game_Start.player_limit, 1, PLAYERS_MOST) + !game_Role.client);
     FillHostSlot(server_GetHostSlot());
 }
 
 void server_ResetSession() {
     server_State.frame = 1;
     server_State.squads.clear();
-    if (!game_Rules.host) return;
+    if (!game_Role.host) return;
     stats_ResetRecord(&stats_Server);
     stats_ResetRecord(&stats_Mission);
 }
@@ -82,7 +82,7 @@ void server_Cleanup() {
 }
 
 void server_PumpNetworkWhileLoading() {
-    if (!game_Rules.network_game) return;   // the own player does not time out, and has nothing to say yet
+    if (!game_Role.network_game) return;   // the own player does not time out, and has nothing to say yet
     net_PollManager();
     net_PumpHostPhase1();
     net_PumpHostPhase2();
@@ -107,7 +107,7 @@ void server_ResetSlotsForMission() {
 
 void server_ResetMissionLists() {
     static_cast<ServerMission&>(server_State) = {};
-    if (game_Rules.network_game) server_State.start_countdown = game_Match.startdelay;
+    if (game_Role.network_game) server_State.start_countdown = game_Match.startdelay;
     server_ResetVehicleLimits();
     server_ClearFiredRounds();
     server_ClearMarkers();

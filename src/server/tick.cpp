@@ -80,13 +80,13 @@ static void server_SlotChecksTick() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.IsInGame() || slot.checksExempt || !slot.player) continue;
         if (int32_t& protection = slot.player->invulnerable; IsPlaying())
-            protection = game_Rules.network_game ? protection - (protection > 0) : 0;
+            protection = game_Role.network_game ? protection - (protection > 0) : 0;
         if (--slot.map_timer < 0) {
             slot.map_timer = MAP_UPDATE_FRAMES - 1;
             server_SendMapUpdate(&slot);
         }
         if ((slot.entryFlags & ENTRY_OWES_ZONE_NOTICE) && slot.framesAlive >= ZONE_NOTICE_AFTER) SendZoneNotice(&slot);
-        if (game_Rules.network_game) server_TickSlotChecks(&slot);
+        if (game_Role.network_game) server_TickSlotChecks(&slot);
     }
 }
 
@@ -109,7 +109,7 @@ static void SamplePlayers() {
 }
 
 static void StepSlots() {
-    if (game_Rules.network_game) server_BeginUpdates();
+    if (game_Role.network_game) server_BeginUpdates();
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.inUse) {
             slot.framesFree += slot.framesFree < INT32_MAX;
@@ -118,7 +118,7 @@ static void StepSlots() {
         if (slot.pingTimer > 0) --slot.pingTimer;
         if (net_IsPeerClosing(slot.connection)) continue;
         server_JoinStep(&slot);
-        if (!game_Rules.network_game || !slot.IsInGame() || slot.pingTimer) continue;
+        if (!game_Role.network_game || !slot.IsInGame() || slot.pingTimer) continue;
         slot.pingTimer = TICKS_PER_SECOND;
         net_Send(ToSlot(&slot), PingMessage{{time_TickMs(), /*wants_echo=*/true}});
     }
@@ -127,7 +127,7 @@ static void StepSlots() {
 // --- Once a second
 
 static void PuntIfIdle(ServerPlayerSlot* slot) {
-    if (!game_Rules.network_game || slot->isSpectator || slot->checksExempt) return;
+    if (!game_Role.network_game || slot->isSpectator || slot->checksExempt) return;
     bool choosing = slot->entryFlags & ENTRY_CHOOSING;
     if (choosing && time_TickMs() - slot->enterTick > IDLE_SECONDS_MOST * 1000) LogPuntEvent(slot, PUNT_NEVER_SPAWNED);
     if (slot->deadSeconds > IDLE_SECONDS_MOST && !game_Match.mp_permanent_death) LogPuntEvent(slot, PUNT_DEAD_TOO_LONG);
@@ -159,7 +159,7 @@ static void CountDownToStart() {
 
 static void TellOfPlayers() {
     if (!IsPlaying()) return;
-    if (game_Rules.network_game) stats_SamplePresence();
+    if (game_Role.network_game) stats_SamplePresence();
     server_SendChangedEntries();
 }
 
@@ -196,14 +196,14 @@ static void SendPeriodicMessages() {
     if (IsDue(STATE_PERIOD)) {
         net_Send(TO_PLAYERS, QualityMessage{static_cast<uint8_t>(net_Quality.level)});
         net_PuntDuplicatePcIds();
-        if (game_Rules.network_game) server_SendStatistics();
+        if (game_Role.network_game) server_SendStatistics();
     }
     if (IsDue(TICKS_PER_SECOND)) server_SendChangedScores();
     if (IsDue(TICKS_PER_SECOND) && game_IsTeamGame()) server_SendWoundedEntries();
 }
 
 void server_Tick() {
-    ASSERT(game_Rules.host);
+    ASSERT(game_Role.host);
     if (game_IsPaused()) {
         net_PumpHostPhase1();
         net_PumpHostPhase2();
@@ -218,7 +218,7 @@ void server_Tick() {
         server_SendScoreboard();
         server_SendDefinitionChecks();
     }
-    if (IsDue(PUBLISH_PERIOD) && game_Rules.network_game) {
+    if (IsDue(PUBLISH_PERIOD) && game_Role.network_game) {
         server_FlushLog();   // whoever reads it while the server runs finds the last minute, too
         server_HostKeys.Add();
         server_PublishInfo();

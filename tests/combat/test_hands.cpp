@@ -223,7 +223,7 @@ TEST_F(Hands, ScopesAreZeroedInSteps) {
     for (int i = 0; i < 6; ++i) Tick({ACTION_ZERO_DOWN});
     EXPECT_EQ(player_Slot()->zero_index, -1);   // automatic
     EXPECT_EQ(player_Local->pose.pitch, 0);
-    game_Rules.network_game = true;
+    game_Role.network_game = true;
     Tick({ACTION_ZERO_UP});
     Tick({ACTION_ZERO_DOWN});
     EXPECT_EQ(player_Slot()->zero_index, 0);

@@ -492,12 +492,12 @@ static bool BannedAddresses(In in) {
 static bool BannedAccounts(In in) {
     fuzz_WriteFile("banlist.txt", in.bytes);
     NetGameType type = std::exchange(net_Manager.game_type, NET_ONLINE);
-    bool host = std::exchange(game_Rules.host, true);
+    bool host = std::exchange(game_Role.host, true);
     banlist_Reload();
     bool known = banlist_Find("pc1");
     banlist_FreeAll();
     net_Manager.game_type = type;
-    game_Rules.host = host;
+    game_Role.host = host;
     return known;
 }
 

@@ -49,9 +49,9 @@ static void Receive(ByteReader* input) {
     ScriptMessage message{input->U8(), {}};
     std::span<const uint8_t> arguments = input->Take(std::min(ARGUMENT_BYTES, input->Left()));
     message.arguments.assign(arguments.begin(), arguments.end());
-    game_Rules.host = false;
+    game_Role.host = false;
     wac_ExecRemote(message);
-    game_Rules.host = true;
+    game_Role.host = true;
 }
 
 static bool Play(PlayedGame& game, ByteReader commands) {
@@ -191,7 +191,7 @@ Bytes fuzz_ScriptsPiece(uint32_t number) {
 // Without a mission there is nobody whom it could name, which leaves the compiler and the running program.
 bool fuzz_ScriptFile(const FuzzInput& input) {
     static constexpr int RUNS = 3;
-    GameRules before = std::exchange(game_Rules, {.host = true});
+    GameRole before = std::exchange(game_Role, {.host = true});
     wac_InitGroups();   // as a mission's start, or the last file's values would count
     wac_CompileFile(input.file);
     bool compiled = !wac_Program.words.empty();
@@ -200,6 +200,6 @@ bool fuzz_ScriptFile(const FuzzInput& input) {
     for (int i = 0; i < RUNS * TICKS_PER_SECOND; ++i) wac_Tick();
     wac_Reset();
     game_Start.mission_file.clear();
-    game_Rules = before;
+    game_Role = before;
     return compiled;
 }

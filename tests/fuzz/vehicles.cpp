@@ -21,9 +21,9 @@ bool fuzz_VehicleState(const FuzzInput& input) {
     return DriveOn([&](VehicleDcb* jeep) {
         ByteReader state(input.bytes);
         NetSyncRecord record{.object = jeep, .mode = SYNC_CLIENT_READS, .kind = SYNC_WORLD_UPDATE, .in = &state};
-        game_Rules.host = false;
+        game_Role.host = false;
         bool believed = ai_NetPack(&record) == 0;
-        game_Rules.host = true;
+        game_Role.host = true;
         return believed;
     });
 }

@@ -33,7 +33,7 @@ static int Receive(ByteReader script) {
 
 static bool Live(ByteReader script) {
     server_ClearMissionState();
-    GameRules before = std::exchange(game_Rules, {.host = false, .client = true, .network_game = true});
+    GameRole before = std::exchange(game_Role, {.host = false, .client = true, .network_game = true});
     player_Local = nullptr;
     mission_Reset();
     client_Setup = {};
@@ -46,7 +46,7 @@ static bool Live(ByteReader script) {
         if (person.item && !player_Local) player_Local = &person;   // as the one whom the server calls his
     for (int i = 0; i < TICKS; ++i) sim_WorldTick();
     player_Local = nullptr;
-    game_Rules = before;
+    game_Role = before;
     return received > 0;
 }
 

@@ -21,13 +21,13 @@ static Picture FullServer(bool panel, bool history = false) {
     }
     hud_AddSystemMessage("Vic: Has anybody seen the boat?", -1, LOG_TICKS);
     hud_AddSystemMessage("Mara Holt: It went down with Tom in it.", -1, LOG_TICKS);
-    game_Rules.client = false;
+    game_Role.client = false;
     if (panel) server_TogglePlayerPanel();
     game_Session.history_panel = history;
     Picture picture = game.Draw();
     game_Session.history_panel = false;
     if (panel) server_TogglePlayerPanel();
-    game_Rules.client = true;
+    game_Role.client = true;
     for (ServerPlayerSlot& slot : server_Slots())
         if (!slot.isHostSlot) server_ClearSlot(&slot);
     return picture;

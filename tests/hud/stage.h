@@ -109,11 +109,11 @@ inline DCB* StageWaypoint(FixedVec position) {
 // Only for drawing: the session does not know of it, so no tick may run while it lives.
 struct StagedNetworkGame {
     explicit StagedNetworkGame(int type) {
-        game_Rules.network_game = true;
+        game_Role.network_game = true;
         game_Start.game_type = type;
     }
     ~StagedNetworkGame() {
-        game_Rules.network_game = false;
+        game_Role.network_game = false;
         game_Start.game_type = GAMETYPE_SINGLE;
     }
 };

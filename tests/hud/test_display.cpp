@@ -419,9 +419,9 @@ TEST_F(NetworkDisplay, TheKillListMarksOnlyConnectionsOfAKnownQuality) {
 TEST_F(NetworkDisplay, TheServersScreenShowsTheHistory) {
     auto draw = [this] {
         for (int twice = 0; twice < 2; ++twice) server_TogglePlayerPanel();   // so that it draws at once
-        game_Rules.client = false;
+        game_Role.client = false;
         Picture picture = game.Draw();
-        game_Rules.client = true;
+        game_Role.client = true;
         return picture;
     };
     Picture bare = draw();

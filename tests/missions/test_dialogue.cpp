@@ -99,9 +99,9 @@ TEST_F(Dialogues, ALineWaitsForAFrame) {
 TEST_F(Dialogues, AClientSpeaksOnlyWhatTheHostSends) {
     dlgmgr_PlayLineFor(8, "dlg001", 1);
     EXPECT_TRUE(subtitles.empty()) << "the host's own queue speaks";
-    game_Rules.host = false;
+    game_Role.host = false;
     for (int line : {-1, 2, 1}) dlgmgr_PlayLineFor(8, "dlg001", line);
-    game_Rules.host = true;
+    game_Role.host = true;
     EXPECT_EQ(subtitles, std::vector<std::string>{"Right behind you."});
 }
 

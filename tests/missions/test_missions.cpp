@@ -415,7 +415,7 @@ TEST_F(Missions, LoadoutKeepsWhatThePlayerMayHave) {
     ASSERT_TRUE(LoadBms(bms_Write(m)));
     EXPECT_EQ(given, "WPN_KNIFE\0-1\0-1\0-1\0\0"s);
     given = "untouched";
-    game_Rules.network_game = true;
+    game_Role.network_game = true;
     ASSERT_TRUE(LoadBms(bms_Write(m)));
     EXPECT_EQ(given, "untouched");
     given.clear();
@@ -453,7 +453,7 @@ TEST_F(Missions, GamesChooseTheirObjects) {
         {0, 3, 16, 4, 0x10000, true, true},
     };
     for (const Case& c : cases) {
-        game_Rules.network_game = c.network;
+        game_Role.network_game = c.network;
         game_Start.player_limit = c.players;
         game_Start.game_type = c.gameType;
         game_Match.mp_numteams = c.teams;
@@ -483,8 +483,8 @@ TEST_F(Missions, AHostMayLeaveComputerSoldiersOut) {
     };
     cfg_Settings.enable_ai = 0;
     for (const auto& c : cases) {
-        game_Rules.network_game = c.network;
-        game_Rules.host = c.host;
+        game_Role.network_game = c.network;
+        game_Role.host = c.host;
         game_Start.game_type = c.gameType;
         EXPECT_EQ(mission_CreateObject(dcb_GetObject(POOL_PEOPLE, 0), Record(5008), false), c.there) << &c - cases;
     }

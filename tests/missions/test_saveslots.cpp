@@ -127,9 +127,9 @@ TEST_F(SaveSlots, TheDeadAndFinishedAndNetworkGamesAreNotSaved) {
     game_Session.game_over = true;
     EXPECT_FALSE(save_SaveToSlot(1, ""));
     game_Session.game_over = false;
-    game_Rules.network_game = true;
+    game_Role.network_game = true;
     EXPECT_FALSE(save_SaveToSlot(1, ""));
-    game_Rules.network_game = false;
+    game_Role.network_game = false;
     EXPECT_FALSE(IsSaid("The game was not saved."));
     mission_Score.saves_left = 0;
     EXPECT_FALSE(save_SaveToSlot(1, ""));

@@ -143,9 +143,9 @@ TEST(MissionScripts, EachPlayerHasHisTurnInALoop) {
     EXPECT_EQ(hud_SystemLog.lines[0].text, "you");
     EXPECT_GT(V(2), 5);
     EXPECT_EQ(V(3), 1);
-    game_Rules.network_game = true;
+    game_Role.network_game = true;
     EXPECT_FALSE(console_ExecuteLine("wac V1 = 0"));
-    game_Rules.network_game = false;
+    game_Role.network_game = false;
 }
 
 TEST(MissionScripts, TheStateFitsItsPlaceInASavedGame) {
@@ -183,9 +183,9 @@ TEST(MissionScripts, ClientsCarryOutWhatTheHostSends) {
     PlayedGame game("island.bms", /*width=*/0);
     ASSERT_TRUE(game.ok);
     auto receive = [](const ScriptMessage& message) {
-        game_Rules.host = false;
+        game_Role.host = false;
         wac_ExecRemote(message);
-        game_Rules.host = true;
+        game_Role.host = true;
     };
     DCB* guard = wac_ObjectOf(wac_FindObjectBySsn(12));
     ASSERT_TRUE(guard);

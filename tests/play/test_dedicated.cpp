@@ -30,7 +30,7 @@ TEST(DedicatedServer, ServesOthersAndIsNobodyItself) {
         party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n", .arguments = {"/SERVEONLY"}});
     party.Tick(70);   // with nobody on it
     EXPECT_GT(server.Ask([] { return game_WorldTicks; }), 30);
-    EXPECT_FALSE(server.Ask([] { return game_Rules.client; }));
+    EXPECT_FALSE(server.Ask([] { return game_Role.client; }));
 
     PartyMember& vic = party.Join("Vic");
     PartyMember& mara = party.Join("Mara");

@@ -188,11 +188,11 @@ TEST_F(Applied, TheHostRulesTheGpsIcons) {
     PlayedGame game("island.bms", 0);
     cfg_Settings.mp_gpsicons = 0;
     for (bool network : {false, true}) {
-        game_Rules.network_game = network;
+        game_Role.network_game = network;
         profile_ApplyToGame();
         EXPECT_EQ(game_Options.gps_icons, !network);
     }
-    game_Rules.network_game = false;
+    game_Role.network_game = false;
 }
 
 TEST_F(Applied, TheWatersQualityHasTwoSpellings) {

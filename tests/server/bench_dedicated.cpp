@@ -49,7 +49,7 @@ static void EmptyServer(benchmark::State& state) {
     net_LeaveGame(EXIT_LEFT);
     main_CloseModules();
     main_Switches = {};
-    game_Rules = {};
+    game_Role = {};
 }
 BENCHMARK(EmptyServer)->Iterations(10 * TICKS_PER_SECOND)->Unit(benchmark::kMicrosecond);
 

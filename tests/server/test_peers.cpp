@@ -64,7 +64,7 @@ TEST_F(RemotePeer, HisJoinInformationFillsASlotWhichHisLeavingFrees) {
 }
 
 TEST_F(RemotePeer, LanListsCountHimAndLetOthersInAlsoAfterTheNextMissionIsAdvertised) {
-    game_Rules.network_game = true;
+    game_Role.network_game = true;
     ASSERT_TRUE(RunUntil([this] { return peer->np->heard; }, guest, host));   // before, he may be nobody
     uint32_t key = net_Manager.protocol->session.hostKey;
     net_RepublishSession();

@@ -113,7 +113,7 @@ PlayedGame::~PlayedGame() {
     Sniper_Clear();
     net_LeaveGame(EXIT_LEFT);
     main_CloseModules();
-    game_Rules = {};                // for tests that have a world and no session
+    game_Role = {};                 // for tests that have a world and no session
     state_Run(nullptr);             // drops a queued change of state, which would end every tick of the next game
     gsys_SetColorScale(0x404040);   // the last frame's exposure is nothing to the next test
     light_SetColorScale(0x404040);

@@ -23,7 +23,7 @@ TestHost::~TestHost() {
     net_LeaveGame(EXIT_LEFT);
     net_Shutdown();
     game_Start.player_limit = 1;
-    game_Rules = {};
+    game_Role = {};
     game_ResetForNewGame();
 }
 

@@ -51,7 +51,7 @@ MenuProgram::~MenuProgram() {
     if (state_ == &loop_State) net_LeaveGame(EXIT_LEFT);
     main_CloseModules();
     game_DebugFlags &= ~DEBUG_IGNORE_PLAYERS;
-    game_Rules = {};
+    game_Role = {};
     state_Run(nullptr);
     for (const char* kept : {"game.cfg", "player.sav", "weapon.sav", "campaign.txt"}) std::filesystem::remove(kept);
 }

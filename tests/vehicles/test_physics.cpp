@@ -180,7 +180,7 @@ TEST_F(Track, WhatLandsOnOneEndComesDownOnTheOther) {
 }
 
 TEST_F(Track, AClientLeavesHealthAndOverturningToTheHost) {
-    game_Rules.host = false;
+    game_Role.host = false;
     VehicleDcb* car = PutCar(Above(6));
     Drive(car, 80);
     EXPECT_EQ(car->health, item.hp);

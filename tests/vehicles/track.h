@@ -75,7 +75,7 @@ protected:
     ~Track() override {
         dcb_FreePools();
         ground_Clear();
-        game_Rules = {};
+        game_Role = {};
         envState.waterLevel = 0;
         game_WorldTicks = 0;
     }

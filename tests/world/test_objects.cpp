@@ -186,10 +186,10 @@ TEST_F(Trucks, SeatsAreFoundTakenAndLeft) {
     dcb_ServerDismount(person);
     EXPECT_EQ(truck->occupants[0], DCB_NONE);
 
-    game_Rules.host = false;   // a client only asks
+    game_Role.host = false;   // a client only asks
     dcb_SendSeatChange(person, SEAT_DRIVER, truck);
     EXPECT_EQ(truck->driver, nullptr);
-    game_Rules.host = true;
+    game_Role.host = true;
     dcb_SendSeatChange(person, SEAT_DRIVER, truck);
     EXPECT_EQ(truck->driver, person);
 

@@ -23,7 +23,7 @@ protected:
         test_LoadItems({reinterpret_cast<const char*>(items.data()), items.size()});
     }
     ~WorldTest() override {
-        game_Rules = {};
+        game_Role = {};
         player_Local = nullptr;
         mission_Reset();
         itm_Reset();

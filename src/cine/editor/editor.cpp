@@ -64,7 +64,7 @@ FixedPose cineed_GetCameraView() {
 // --- Open and closed
 
 static bool MayOpen() {
-    bool alone = !game_Rules.network_game && !rec_IsPlaying() && !rec_IsRecording();
+    bool alone = !game_Role.network_game && !rec_IsPlaying() && !rec_IsRecording();
     return alone && !game_Session.game_over && !mainmenu_IsInGameMenuUp();
 }
 

@@ -102,7 +102,7 @@ static void TakeWeapons(PersonDcb* person, bool keepNetSlots) {
         wpnslots_loadall(p.slots, person, p.loadout);
         player_ResetAmmo(person);
         ServerPlayerSlot* slot = server_FindSlotByDcb(person);
-        if (slot && !game_Rules.network_game && !keepNetSlots) server_ReloadSlotWeapons(slot);
+        if (slot && !game_Role.network_game && !keepNetSlots) server_ReloadSlotWeapons(slot);
         err_Log("player_initplayer: loading all weapons for dev");
     }
     player_SetCurrentSlot(number);
@@ -122,10 +122,10 @@ bool player_initPlayer(bool keepNetSlots) {
     }
     player_State.night_vision = mission_Header.map_flags & MAP_NIGHT_VISION;
     TakeIdentity(player_Local);
-    if (!game_Rules.network_game) TakeHealth(player_Local);
+    if (!game_Role.network_game) TakeHealth(player_Local);
     TakeWeapons(player_Local, keepNetSlots);
     player_Local->flags &= ~DCB_DEAD;
-    if (game_Rules.client) player_Local->flags &= ~DCB_HIDDEN;   // nobody plays on a dedicated server
+    if (game_Role.client) player_Local->flags &= ~DCB_HIDDEN;   // nobody plays on a dedicated server
     if (WeaponSlot* slot = player_Slot()) wpn_SetCrosshair(slot, &slot->weapon->crosshair);
     return true;
 }
@@ -178,7 +178,7 @@ void player_OnHitFeedback(const DCB* attacker, FixedVec source) {
     player_State.attacker = attacker;
     player_State.hit_from = source;
     player_State.hit_ticks = HIT_AND_WOUND;
-    if (game_Rules.host)
+    if (game_Role.host)
         player_FeelWound();
     else if (player_State.wound_ticks)
         MarkAttacker();

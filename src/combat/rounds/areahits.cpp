@@ -20,7 +20,7 @@
 static constexpr uint32_t PART_BREAKABLE = 0x2;   // of a collision object's first word
 static constexpr uint32_t UNHURT = DCB_IMMUNE | DCB_INDESTRUCTIBLE;
 
-int rounds_AreaDamageOf(const AmmoDef& ammo) { return game_Rules.host ? ammo.kz_damage : 0; }
+int rounds_AreaDamageOf(const AmmoDef& ammo) { return game_Role.host ? ammo.kz_damage : 0; }
 
 DCB* rounds_ResolveAttacker(DCB* owner) {
     for (int step = 0; step < 2 && owner && owner->health < 1 && !(owner->flags & DCB_PLAYER); ++step)
@@ -40,7 +40,7 @@ static void ReportWound(DCB* object, const ExplosionEvent& event, ObjectEvent co
     DCB* killer = rounds_ResolveAttacker(event.owner);
     object->killer = killer;
     object->killing_ammo = static_cast<int32_t>(event.ammo - ammo_GetDef(0));
-    if (killer && game_Rules.host) evt_MarkHits(killer, object);   // a grenade hits as a round does
+    if (killer && game_Role.host) evt_MarkHits(killer, object);   // a grenade hits as a round does
     // Before the event function, which may remove a thing.
     if (object->health < 1) stats_RecordHit(killer, object, 1.0f);
     if (object->on_event) object->on_event(object, code, 0);
@@ -53,7 +53,7 @@ static bool IsImmuneToBlast(const DCB* object, const ExplosionEvent& event) {
     if (object->flags & (DCB_DEAD | UNHURT) || item.blast_armor == -1) return true;
     if (item.attrib & ITEM_SD && AreComrades(event.owner, object)) return true;
     bool keptBuilding = item.kind == KIND_BUILDING && !game_Match.destroybuild;
-    return game_Rules.network_game && (!game_Rules.host || keptBuilding);
+    return game_Role.network_game && (!game_Role.host || keptBuilding);
 }
 
 static int BlastDamage(const DCB* object, const ExplosionEvent& event, Fixed distance, Fixed radius) {
@@ -125,7 +125,7 @@ void rounds_KnifeHit(DCB* object, const ExplosionEvent& event, Fixed, Fixed) {
 
 void rounds_MedicHit(DCB* object, const ExplosionEvent& event, Fixed, Fixed) {
     DCB* medic = event.owner;
-    if (!game_Rules.host || !dcb_AsPerson(object) || !medic || medic == object) return;
+    if (!game_Role.host || !dcb_AsPerson(object) || !medic || medic == object) return;
     if (!AreComrades(medic, object) || !IsAlive(medic)) return;
     if (!IsAlive(object))
         server_RevivePlayer(object, medic);   // it knows whether they are being brought back already

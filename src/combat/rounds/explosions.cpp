@@ -54,7 +54,7 @@ ExplosionEvent* rounds_QueueExplosion(const AmmoDef* ammo, const FixedPose& pose
 ExplosionEvent* rounds_QueueExplosionHost(const AmmoDef* ammo, FixedVec position, DCB* owner, uint16_t weaponStat,
                                           float radius) {
     ExplosionEvent* event =
-        game_Rules.host ? rounds_QueueExplosion(ammo, {position}, owner, /*target=*/nullptr, weaponStat) : nullptr;
+        game_Role.host ? rounds_QueueExplosion(ammo, {position}, owner, /*target=*/nullptr, weaponStat) : nullptr;
     if (event) event->radius = radius;
     return event;
 }
@@ -155,7 +155,7 @@ bool IsAimedAt(const Area& area, const PersonDcb& person, Fixed distance) {
     const DCB* owner = area.event.owner;
     if (area.event.kz_type == KZ_KNIFE) {
         // Between two machines nobody knows the very angle of one who stands so close.
-        bool anyDirection = game_Rules.network_game && distance <= area.ammo.kz_minradius;
+        bool anyDirection = game_Role.network_game && distance <= area.ammo.kz_minradius;
         return &person != owner && (anyDirection || IsInSlice(area, person));
     }
     if (area.event.kz_type == KZ_SLASH && owner) {
@@ -214,13 +214,13 @@ void ReachPerson(const Area& area, PersonDcb* person) {
         if (person == player_Local && vulnerable && !medic) player_OnHitFeedback(event.owner, event.pose.position);
         server_ReportObjectDamage(/*cause=*/nullptr, person, event.owner, event.weapon_stat);
     }
-    if (vulnerable && (game_Rules.host || medic)) Apply(area, person, gap);
+    if (vulnerable && (game_Role.host || medic)) Apply(area, person, gap);
 }
 
 // --- Things
 
 bool IsSpared(const Area& area, const DCB& object) {
-    bool objective = game_Rules.network_game && object.item->attrib & ITEM_SD;
+    bool objective = game_Role.network_game && object.item->attrib & ITEM_SD;
     bool ownObjective = objective && AreComrades(area.event.owner, &object);
     return ownObjective || !Faces(area, object) || rounds_IsProtectedHit(&object, area.attacker);
 }
@@ -256,7 +256,7 @@ void ReachStatic(const Area& area, DCB* object) {
     if (gap > area.radius || IsSpared(area, *object)) return;
     for (const char* section : {"GLASS1", "GLASS2", "GLASS3", "GLASS4"})
         glass_OnBlast(object, centre, area.ammo.kz_maxradius, section);
-    if (game_Rules.host) Apply(area, object, gap);
+    if (game_Role.host) Apply(area, object, gap);
 }
 
 void ReachPool(const Area& area, auto pool, int64_t radius, auto reach) {
@@ -273,7 +273,7 @@ void ApplyEvent(const ExplosionEvent& event) {
     Area area{event, ammo, radius, hit, rounds_ResolveAttacker(event.owner)};
     if (!(ammo.flags & AMMO_NO_O_ITEMS)) ReachPool(area, dcb_People(), 2 * int64_t{radius}, ReachPerson);
     if (event.kz_type == KZ_MEDIC || event.kz_type == KZ_KNIFE || !ammo.kz_damage) return;
-    if (game_Rules.host && !(ammo.flags & AMMO_NO_M_ITEMS)) ReachPool(area, dcb_Moving(), radius, ReachMoving);
+    if (game_Role.host && !(ammo.flags & AMMO_NO_M_ITEMS)) ReachPool(area, dcb_Moving(), radius, ReachMoving);
     if (!(ammo.flags & AMMO_NO_D_ITEMS)) ReachPool(area, dcb_Static(), radius, ReachStatic);
 }
 

@@ -85,7 +85,7 @@ static Dispersion DispersionOf(const FireOrder& order, const AmmoDef& ammo, AimS
     if (order.exact) return {};
     const WeaponDef* weapon = order.weapon;
     if (!weapon) return rounds_Disperse(ammo.error, seed, 0, SPREAD_DISC);
-    bool allowed = game_Match.mpattrib & (game_Rules.network_game ? RULE_NETWORK_DISPERSION : RULE_SINGLE_DISPERSION);
+    bool allowed = game_Match.mpattrib & (game_Role.network_game ? RULE_NETWORK_DISPERSION : RULE_SINGLE_DISPERSION);
     if (!allowed || !order.owner || !(order.owner->flags & DCB_PLAYER)) return {};
 
     bool scoped = order.aim_flags & AIM_SCOPED;
@@ -235,7 +235,7 @@ static bool ActWithoutRound(const FireOrder& order, const AmmoDef& ammo) {
     } else if (ammo.flags & AMMO_DETONATES_SATCHELS) {
         if (order.owner) wpn_DetonateOwnerSatchels(order.owner);
     } else if (ammo.flags & AMMO_DESIGNATE_TARGET) {
-        if (game_Rules.host && order.owner && order.weapon)
+        if (game_Role.host && order.owner && order.weapon)
             server_MarkObject(order.owner, order.muzzle->position, order.weapon->designation_time, order.weapon->splash,
                               /*kind=*/1);
     } else {

@@ -29,8 +29,8 @@ void game_ChooseWeapons() {
     const std::string& wanted = mission >= 0 ? mission_Table[static_cast<size_t>(mission)].available : std::string();
     game_ApplyWeaponAvailability(game_WeaponAvailability.data(), /*list=*/nullptr, wanted);
     for (uint8_t& state : game_WeaponAvailability)
-        if (state > 2) state = 1;           // the mission leaves it open
-    if (!game_Rules.network_game) return;   // the settings are those of hosted games
+        if (state > 2) state = 1;          // the mission leaves it open
+    if (!game_Role.network_game) return;   // the settings are those of hosted games
     for (const auto& [name, state] : cfg_Settings.avail_wpn) {
         int weapon = wpn_FindByName(name);
         bool asTheMissionSays = state < 0 || state > 2;

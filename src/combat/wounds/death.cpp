@@ -47,7 +47,7 @@ static void Die(PersonDcb* person) {
     person->control = 0;
     if (person->ai) person->ai->target = nullptr;
     ai_ForgetDead(person);   // they may come back elsewhere
-    if (!game_Rules.host) return;
+    if (!game_Role.host) return;
     dcb_ServerDismount(person);
     player_DropWeapon(person);   // the local one; the others ask for themselves
     server_SendObjectDamage(person);

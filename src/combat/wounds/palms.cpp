@@ -166,7 +166,7 @@ static void ApplyBreak(DCB* tree, int part) {
         tree->flags |= DCB_DEAD | DCB_WRECK;
         if (!tree->husk_model) tree->flags |= DCB_HIDDEN;
     }
-    if (game_Rules.host) server_SendObjectEvent(tree, part);
+    if (game_Role.host) server_SendObjectEvent(tree, part);
 }
 
 static void TakeHit(DCB* tree, const DamageInfo& hit) {
@@ -178,7 +178,7 @@ static void TakeHit(DCB* tree, const DamageInfo& hit) {
 
 void palm_OnEvent(DCB* tree, int code, int) {
     tree->think = THINK_LATE;
-    if (!game_Rules.host) {
+    if (!game_Role.host) {
         if (code != EVENT_KILLED) return;
         ApplyBreak(tree, static_cast<int16_t>(rounds_GetDamageInfo()->part));   // peers carry 16 bits
         tree->think = THINK_SOON;

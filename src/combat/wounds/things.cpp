@@ -42,7 +42,7 @@ static void Break(DCB* thing) {
     if (thing->item->kz > 0)
         rounds_QueueExplosionHost(ammo_GetDef(wpn_NamedAmmo.kz_MItemBlast), middle, thing, thing->weapon_stat,
                                   thing->item->kz);
-    if (game_Rules.host) server_SendObjectDamage(thing);
+    if (game_Role.host) server_SendObjectDamage(thing);
 }
 
 void obj_ThingEvent(DCB* thing, int code, int) {

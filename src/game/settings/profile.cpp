@@ -194,7 +194,7 @@ void profile_ApplyToGame() {
     options.show_gun = cfg_Settings.showgun;
     options.hud_detail = cfg_Settings.hud_detail;
     profile_ApplyOptions();
-    if (game_Rules.network_game) game_Start.gps_icons = game_Match.mp_gpsicons;
+    if (game_Role.network_game) game_Start.gps_icons = game_Match.mp_gpsicons;
     options.gps_icons = game_Start.gps_icons;
     options.free_sniper_zoom = cfg_Settings.mp_allowsniperscopezoom;
 }

@@ -77,7 +77,7 @@ static std::string NameOf(const DCB* person) {
 }
 
 void hud_DrawTeamStatus() {
-    if (layout.team.hide || !game_Rules.network_game || !game_IsTeamGame()) return;
+    if (layout.team.hide || !game_Role.network_game || !game_IsTeamGame()) return;
     const struct {
         const char* key;
         uint32_t colour;
@@ -97,7 +97,7 @@ void hud_DrawTeamStatus() {
 
 void hud_DrawClock() {
     bool runs = game_Session.time_left >= 0 && !client_State.waits.start_countdown;
-    if (!game_Rules.network_game || !runs) return;
+    if (!game_Role.network_game || !runs) return;
     int seconds = game_Session.time_left / TICKS_PER_SECOND;
     hud_DrawText(layout.clock,
                  text_Format("%s %i:%02i:%02i", hud_Text("STROVER50"), seconds / 3600, seconds / 60 % 60, seconds % 60),
@@ -106,7 +106,7 @@ void hud_DrawClock() {
 
 void hud_DrawPlayerCount() {
     HudTextPlace at = layout.player_count;
-    if (!game_Rules.network_game || at.hide) return;
+    if (!game_Role.network_game || at.hide) return;
     auto line = [&at](const char* key, int count) {
         hud_DrawAligned(at, text_Format("%s %i", ClientText(key), count), text_Fonts.plain, hud_GetTextColour());
         at.y += hud_LineHeight(text_Fonts.plain);
@@ -189,7 +189,7 @@ void hud_DrawPausedLabel() {
 
 void hud_DrawConnectStatus() {
     constexpr int WORRYING_SECONDS = 3;
-    bool guest = !game_Rules.host && !game_Session.disconnected && !game_Session.game_over;
+    bool guest = !game_Role.host && !game_Session.disconnected && !game_Session.game_over;
     int seconds = rec_IsPlaying() ? PLAYBACK_SAMPLE : guest ? net_SecondsSinceConnect() : 0;
     if (seconds >= WORRYING_SECONDS)
         hud_DrawAligned(layout.connect_status, text_Format("%s (%i)", hud_Text("STROVER54"), seconds), text_Fonts.bold,

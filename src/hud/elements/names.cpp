@@ -44,7 +44,7 @@ static std::string KindOfGoal(const ItemDef& item) {
 }
 
 std::string hud_GetObjectLabel(const DCB* object) {
-    bool network = game_Rules.network_game;
+    bool network = game_Role.network_game;
     if (std::string kind = network && object->item ? KindOfGoal(*object->item) : ""; !kind.empty()) return kind;
     int number = object->name_number + (network && !(game_Start.game_type & GAMETYPE_BIT_COOP));
     std::string name = WaypointText(text_Format("STRWPNAME%03i", number));

@@ -100,7 +100,7 @@ static std::vector<HudScoreLine> ObjectiveLines() {
 }
 
 std::vector<HudScoreLine> hud_GetScoreLines() {
-    if (!game_Rules.network_game) return {};
+    if (!game_Role.network_game) return {};
     return gametype_IsCoop(game_Start.game_type) ? ObjectiveLines() : game_IsTeamGame() ? SideLines() : PlayerLines();
 }
 

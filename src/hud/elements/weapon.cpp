@@ -159,7 +159,7 @@ void hud_DrawStance() {
         fades.stance_tick = game_TickCount;
     }
     int flare = Flare(game_TickCount - fades.stance_tick);
-    bool competing = game_Rules.network_game && game_IsTeamGame() && !(game_Start.game_type & GAMETYPE_BIT_COOP);
+    bool competing = game_Role.network_game && game_IsTeamGame() && !(game_Start.game_type & GAMETYPE_BIT_COOP);
     if (competing && (s.team == 1 || s.team == 2)) DrawStancePicture(STANCE_BADGE_TEAM_1 + s.team - 1, PICTURE_WHITE);
     DrawStancePicture(s.stance, hud_WithAlpha(layout.icon_colour, layout.fade_least + flare));
     if (flare > 0) DrawStancePicture(fades.stance_before, hud_WithAlpha(layout.icon_colour, flare / 4));

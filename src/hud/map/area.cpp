@@ -11,7 +11,7 @@ static constexpr int FIRST_GAME_MARKER = 6001, LAST_GAME_MARKER = 6099;   // whe
 static constexpr Fixed MARGIN = 20 * FIXED_ONE;
 
 MapArea hud_FindGameArea() {
-    if (!game_Rules.network_game || !player_Local) return {};
+    if (!game_Role.network_game || !player_Local) return {};
     FixedVec low = {INT32_MAX, INT32_MAX, 0}, high = {INT32_MIN, INT32_MIN, 0};
     auto hold = [&](FixedVec p) {
         low = {std::min(low.x, p.x), std::min(low.y, p.y), 0};

@@ -23,7 +23,7 @@ static GImage* Load(const char* name, int frames) {
 
 void net_LoadNetIcons() {
     net_FreeNetIcons();
-    if (!game_Rules.network_game) return;
+    if (!game_Role.network_game) return;
     icons = {Load("neticon1.tga", 4), Load("neticon2.tga", 4), Load("neticon3.tga", 2)};
 }
 
@@ -49,7 +49,7 @@ void net_DrawNetIcons(NetIconPlaces places, NetIconsMode mode) {
     ScreenRect level = box(at[0], 12, 12), problem = box(at[1], 24, 12), lobby = box(at[2], 8, 8);
     const NetIcon& icon = net_Icon;
     bool all = mode == ICONS_FOR_PREVIEW;
-    if (!game_Rules.network_game && !all) return;
+    if (!game_Role.network_game && !all) return;
     for (int frame : {2, 1})
         DrawFrame(icons.level, level, frame, all ? 255 : icon.level_alphas[static_cast<size_t>(frame)]);
     bool plain = icon.blink || icon.problem_ticks <= FADING_TICKS;

@@ -34,8 +34,8 @@ void overlay_ResetForMission() {
 
 // --- Messages
 
-static bool IsReadHere() { return game_Rules.client || !game_Rules.network_game; }
-static bool IsNetworkServer() { return game_Rules.network_game && game_Rules.host; }
+static bool IsReadHere() { return game_Role.client || !game_Role.network_game; }
+static bool IsNetworkServer() { return game_Role.network_game && game_Role.host; }
 static void Show(std::string_view text) { hud_AddSystemMessage(text, /*colour=*/-1, LOG_TICKS); }
 
 void overlay_PostSystemMessage(std::string_view text, int value, std::string_view key) {
@@ -70,7 +70,7 @@ void overlay_PageStep(int step) {
     OverlayPages& pages = overlay_Pages;
     if (step == 0)
         pages = {};
-    else if (game_Rules.network_game)
+    else if (game_Role.network_game)
         pages.index = (pages.index + (step > 0 ? 1 : SERVER_PAGES - 1)) % SERVER_PAGES;
     else if (step < 0)
         pages.index = std::max(pages.index - 1, 0);

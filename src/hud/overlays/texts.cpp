@@ -51,7 +51,7 @@ std::string overlay_FormatEndCondition(int code, int value) {
 
 // A host reads the mission itself: the message that clients get holds only the first 1024 characters.
 std::string overlay_GetBriefingText(bool extended) {
-    if (!game_Rules.host) return client_State.briefing[extended && !client_State.briefing[1].empty()];
+    if (!game_Role.host) return client_State.briefing[extended && !client_State.briefing[1].empty()];
     for (const char* key : {extended ? "briefing3" : "briefing2", "briefing2"})
         if (const char* text = text_GetMissionStringAlt("info", key); *text) return text;
     return text_GetMissionStringAlt("info", "briefing");

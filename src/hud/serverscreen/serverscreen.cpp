@@ -88,7 +88,7 @@ static void DrawPlaces() {
     int columns = (slots + 29) / 30;
     if (columns < 3) columns *= 2;
     int rows = std::max((slots + columns - 1) / columns, 1);
-    int first = game_Rules.client ? 0 : 1;   // nobody plays in the host's slot
+    int first = game_Role.client ? 0 : 1;   // nobody plays in the host's slot
     int width = (HasTeamColumn() ? TEAM_COLUMN : 1010) / columns;
     for (int place = 0; place < slots - first; ++place)
         DrawPlace(7 + place / rows * width, 52 + place % rows * (540 / rows), place + first);
@@ -165,7 +165,7 @@ static void DrawPlayerPanel() {
     text_DrawStdBox(PANEL, Caption("STRSRV23"));
     int type = game_Start.game_type;
     for (const ServerPlayerSlot& slot : server_Slots()) {
-        int place = slot.number - !game_Rules.client;   // of 64, also where nobody plays in the host's slot
+        int place = slot.number - !game_Role.client;   // of 64, also where nobody plays in the host's slot
         if (slot.isHostSlot || place >= PLAYERS_MOST) continue;
         int x = place / 16 * 200 + 130, y = place % 16 * 30 + 180;
         std::string line = "--";

@@ -38,7 +38,7 @@ int console_ParseLine(std::string_view line, std::string* word, int arguments[3]
 // For the authors of mission scripts: "wac" and a line of their language, "wacoff" and "wacon".
 static bool RunScriptLine(std::string_view line) {
     std::vector<std::string_view> words = Words(line);
-    if (game_Rules.network_game || words.empty()) return false;
+    if (game_Role.network_game || words.empty()) return false;
     bool stops = name_Same(words[0], "wacoff");
     if (stops || name_Same(words[0], "wacon")) {
         wac_SetPaused(stops);
@@ -51,11 +51,11 @@ static bool RunScriptLine(std::string_view line) {
 
 bool console_ExecuteLine(std::string_view line, std::string* problem) {
     if (RunScriptLine(line)) return true;
-    if (game_Rules.network_game && !game_Rules.host) {
+    if (game_Role.network_game && !game_Role.host) {
         if (!client_RunOwnCommand(line)) client_SendConsoleLine(line);   // an unknown one comes back
         return true;
     }
-    if (game_Rules.network_game &&
+    if (game_Role.network_game &&
         (server_ClientTextCommand(line, /*slot=*/nullptr) || server_AdminCommand(/*issuer=*/nullptr, line, problem)))
         return true;
     return client_ExecConsoleText(line);
@@ -81,8 +81,8 @@ bool chat_HandleCommand(std::string_view text) {
 
 // In a network game the player's own words come back from the server, like everybody's.
 static bool SendChat(int channel, std::string_view text) {
-    if (!game_Rules.network_game) return false;
-    if (game_Rules.client)
+    if (!game_Role.network_game) return false;
+    if (game_Role.client)
         net_SendToServer(TextRequest{channel, std::string(text.substr(0, LINE_MOST))});
     else
         server_Say(text);

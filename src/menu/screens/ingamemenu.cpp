@@ -20,7 +20,7 @@ static bool abortAsked = false;
 
 // A playback opens no menus: it learns from the recording when the world stood still.
 static void SetPaused(bool paused) {
-    if (game_Rules.network_game || paused == game_IsPaused()) return;
+    if (game_Role.network_game || paused == game_IsPaused()) return;
     game_Flags ^= GAME_PAUSED;
     if (game_ExitReason != EXIT_NONE) return;
     if (!paused) rec_WriteAction({ACTION_MENU, game_TickCount});   // clears the controls there, as closing does here
@@ -28,7 +28,7 @@ static void SetPaused(bool paused) {
 }
 
 static void OnRestart(MenuEvent, const WindowEvent&, int) {
-    if (game_Rules.network_game) return;
+    if (game_Role.network_game) return;
     mainmenu_RequestCloseInGameMenu();
     inp_ExecuteCommand(ACTION_RESPAWN);
     SetPaused(false);
@@ -100,13 +100,13 @@ void ingame_Refresh() {
     ShowOptions(false);
     if (auto* video = INGAME.Find<_RadioWnd>("RADIO_TAB_VIDEO")) video->SetChecked(true);
     options_RefreshPage(INGAME);
-    INGAME.Enable("RESTART", !game_Rules.network_game);
-    INGAME.SetTextByKey("INGAME_TITLE", !game_Rules.network_game    ? "PAUSED"
+    INGAME.Enable("RESTART", !game_Role.network_game);
+    INGAME.SetTextByKey("INGAME_TITLE", !game_Role.network_game     ? "PAUSED"
                                         : game_Session.disconnected ? "GAME_IS_LOST"
                                                                     : "GAME_GOES_ON");
-    INGAME.SetTextByKey("ABORT", game_Rules.network_game ? "LEAVE_GAME" : "ABORT");
+    INGAME.SetTextByKey("ABORT", game_Role.network_game ? "LEAVE_GAME" : "ABORT");
     mainmenu_WordLeaving(INGAME);
-    if (game_Rules.network_game) return;
+    if (game_Role.network_game) return;
     SetPaused(true);
     key_FlushEvents();
     snd_StopAll();

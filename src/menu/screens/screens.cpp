@@ -85,10 +85,10 @@ void postscr_Show(std::string_view why, std::string_view heading) {
 }
 
 void mainmenu_WordLeaving(const ScreenWindows& screen) {
-    const char* warning = !game_Rules.network_game ? "LEAVE_WARNING"
-                          : game_Rules.host        ? "LEAVE_AS_HOST_WARNING"
-                                                   : "LEAVE_GAME_WARNING";
-    screen.SetTextByKey("LEAVE_QUESTION", game_Rules.network_game ? "LEAVE_GAME_QUESTION" : "LEAVE_QUESTION");
+    const char* warning = !game_Role.network_game ? "LEAVE_WARNING"
+                          : game_Role.host        ? "LEAVE_AS_HOST_WARNING"
+                                                  : "LEAVE_GAME_WARNING";
+    screen.SetTextByKey("LEAVE_QUESTION", game_Role.network_game ? "LEAVE_GAME_QUESTION" : "LEAVE_QUESTION");
     screen.SetTextByKey("LEAVE_WARNING", warning);
 }
 

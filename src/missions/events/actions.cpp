@@ -25,7 +25,7 @@ static constexpr int TEAMS_MOST = 4;
 
 static void SetTeam(DCB* object, int team) {
     if (!object || team < 0 || team > TEAMS_MOST) return;
-    if (game_Rules.network_game)
+    if (game_Role.network_game)
         server_SetPlayerTeam(object, team);   // and tells the guests
     else
         object->team = static_cast<int8_t>(team);

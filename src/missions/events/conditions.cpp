@@ -187,7 +187,7 @@ static bool TestEvent(int index) {
 
 static bool TestStart(int subtype) {
     if (subtype == SINGLE_PLAYER_START)
-        return !game_Rules.network_game && !(game_Match.mpattrib & RULE_NO_SINGLE_PLAYER_START);
+        return !game_Role.network_game && !(game_Match.mpattrib & RULE_NO_SINGLE_PLAYER_START);
     return (subtype == AIRLIFT_UNDER_WAY || subtype == AIRLIFT_UNDER_WAY_TOO) && airlift_IsActive();
 }
 

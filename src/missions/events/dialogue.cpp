@@ -160,7 +160,7 @@ bool Step(Waiting* waiting, bool frameDrawn) {
         if (waiting->countdown) return false;
     }
     int ticks = Say(line, sndtrig_FindEntry(line.sample, &manager.bank));
-    if (game_Rules.host) server_SendMissionDialog(waiting->dialogue->name, static_cast<int>(waiting->next));
+    if (game_Role.host) server_SendMissionDialog(waiting->dialogue->name, static_cast<int>(waiting->next));
     *waiting = {waiting->dialogue, waiting->next + 1, ticks};
     return false;
 }
@@ -226,7 +226,7 @@ bool dlgmgr_HasFinished(int number) {
 
 void dlgmgr_PlayLineFor(int voice, std::string_view name, int index) {
     const Dialogue* dialogue = Find(name);
-    if (game_Rules.host || !playCallback || !dialogue) return;
+    if (game_Role.host || !playCallback || !dialogue) return;
     if (index < 0 || static_cast<size_t>(index) >= dialogue->lines.size()) return;
     const Line& line = dialogue->lines[static_cast<size_t>(index)];
     SndTrigEntry* own = sndtrig_FindEntry(std::to_string(voice) + line.sample, &manager.bank);

@@ -47,7 +47,7 @@ static void SendMove(const DCB* object, int marker) {
 }
 
 void evt_TellAction(const MissionAction& action) {
-    if (!game_Rules.network_game || !game_Rules.host) return;
+    if (!game_Role.network_game || !game_Role.host) return;
     switch (action.type) {
     case ACT_TEXT:
         return SendText(action.a);
@@ -71,7 +71,7 @@ void evt_TellAction(const MissionAction& action) {
 }
 
 void evt_TellWaypoint(const MarkerDcb& waypoint) {
-    if (game_Rules.network_game) SendLine(TO_REMOTE_PLAYERS, WAYPOINT, {dcb_HandleOf(&waypoint)});
+    if (game_Role.network_game) SendLine(TO_REMOTE_PLAYERS, WAYPOINT, {dcb_HandleOf(&waypoint)});
 }
 
 static void SendLamps(const Recipients& to) {
@@ -101,7 +101,7 @@ static void SendObjectives(const Recipients& to) {
 }
 
 void evt_TellNewcomer(ServerPlayerSlot* slot) {
-    if (!game_Rules.network_game || slot->isHostSlot) return;
+    if (!game_Role.network_game || slot->isHostSlot) return;
     Recipients to = ToSlot(slot);
     toldZones[slot->number] = {.reverb = mission_Header.reverb};   // a guest knows the header
     if (!hud_GetWaypointsShown()) SendLine(to, ACTION, {ACT_SHOW_WAYPOINTS, 0, 0});
@@ -112,7 +112,7 @@ void evt_TellNewcomer(ServerPlayerSlot* slot) {
 
 void evt_TellZones() {
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!game_Rules.network_game || slot.isHostSlot || !slot.IsInGame() || !slot.player) continue;
+        if (!game_Role.network_game || slot.isHostSlot || !slot.IsInGame() || !slot.player) continue;
         ZoneValues zones = player_FindZoneValues(*slot.player);
         if (std::exchange(toldZones[slot.number], zones) != zones)
             SendLine(ToSlot(&slot), ZONES, {zones.location, zones.music, zones.reverb});
@@ -139,7 +139,7 @@ static void TakeWaypoint(int handle) {
 
 void evt_TakeLine(std::string_view word, const int (&arguments)[3]) {
     const auto& [a, b, c] = arguments;
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     if (name_Same(word, ACTION)) TakeAction(a, b, c);
     if (name_Same(word, WAYPOINT)) TakeWaypoint(a);
     if (name_Same(word, ZONES)) player_Surroundings.zones = {a, b, c};

@@ -60,7 +60,7 @@ static void CompleteWaypoints(int event) {
 
 static void RunActions(const MissionEvent& event) {
     for (uint32_t i = 0; i < event.action_count; ++i) evt_RunAction(evt_Block.actions[event.first_action + i]);
-    if (game_Rules.host) CompleteWaypoints(static_cast<int>(&event - evt_Block.events.data()));
+    if (game_Role.host) CompleteWaypoints(static_cast<int>(&event - evt_Block.events.data()));
 }
 
 static void Fire(MissionEvent* event) {
@@ -91,7 +91,7 @@ void evt_Evaluate(MissionEvent* event) {
 // --- All of them
 
 void evt_Tick() {
-    ASSERT(game_Rules.host);
+    ASSERT(game_Role.host);
     size_t count = evt_Block.events.size(), quarter = (count + ROUND_TICKS - 1) / ROUND_TICKS;
     size_t first = evt_Block.next_quarter * quarter;
     if (evt_Block.next_quarter == 0) {

@@ -325,7 +325,7 @@ bool mission_LoadBms(std::string_view fileName, bool fromDisk) {
     MissionFile mission;
     if (!ReadWhole(fileName, fromDisk, &data) || !bms_Read(data, fileName, &mission)) return false;
     bms_Build(mission, fileName);
-    if (game_Rules.network_game) return true;
+    if (game_Role.network_game) return true;
     mission_Header.weapon_length = static_cast<int16_t>(mission.weapons.size());
     SetLoadout(mission.weapons);
     return true;

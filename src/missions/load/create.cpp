@@ -25,13 +25,13 @@ static Fixed Percent(int percent) { return static_cast<Fixed>(int64_t{percent} *
 
 // A co-operative game is played against them. Clients hear from the host whom it has left out.
 static bool HasComputerSoldiers() {
-    bool hosts = game_Rules.network_game && game_Rules.host;
+    bool hosts = game_Role.network_game && game_Role.host;
     return !hosts || cfg_Settings.enable_ai || gametype_IsCoop(game_Start.game_type);
 }
 
 // Does this game have the object at all?
 static bool IsWanted(const MissionObjectRecord& record, const ItemDef& item) {
-    bool network = game_Rules.network_game;
+    bool network = game_Role.network_game;
     int players = game_Start.player_limit, teams = game_Match.mp_numteams, type = game_Start.game_type;
     if (item.kind == KIND_PERSON && !HasComputerSoldiers()) return false;
     if (record.flags & RECORD_FROM_PLAYERS && (!network || players < record.least_players)) return false;
@@ -179,7 +179,7 @@ bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts)
     int type = r.type;
     PersonDcb* person = dcb_AsPerson(object);
     if (type == TYPE_PLAYER_START) {
-        if (game_Rules.network_game || game_Match.mpattrib & RULE_NO_SINGLE_PLAYER_START) return false;
+        if (game_Role.network_game || game_Match.mpattrib & RULE_NO_SINGLE_PLAYER_START) return false;
         type = 4999 + game_Start.character_class[0];
     }
     int index = itm_FindById(type);

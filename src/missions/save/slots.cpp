@@ -68,7 +68,7 @@ void save_DeleteAll() {
 
 void save_ListSlots() {
     hud_Feed.saves.clear();
-    for (int slot = 1; slot <= mission_Score.saves_allowed && !game_Rules.network_game; ++slot) {
+    for (int slot = 1; slot <= mission_Score.saves_allowed && !game_Role.network_game; ++slot) {
         SaveHeader header;
         bool read = save_ReadHeader(SlotFile(slot), &header);
         hud_Feed.saves.push_back(read ? std::optional<SaveSlotInfo>({header.label, header.ticks}) : std::nullopt);
@@ -80,7 +80,7 @@ void save_ListSlots() {
 bool save_SaveToSlot(int slot, std::string_view label) {
     const MissionScore& score = mission_Score;
     if (slot == NEXT_SLOT) slot = score.saves_allowed - score.saves_left + 1;
-    if (game_Rules.network_game || !player_Local || player_Local->flags & DCB_DEAD || game_Session.game_over)
+    if (game_Role.network_game || !player_Local || player_Local->flags & DCB_DEAD || game_Session.game_over)
         return false;
     SaveResult result = save_WriteGame(SlotFile(slot), label);
     if (result == SAVE_WRITTEN) {
@@ -100,7 +100,7 @@ bool save_SaveToSlot(int slot, std::string_view label) {
 // --- Loading
 
 static bool Wait(std::string_view fileName) {
-    if (game_Rules.network_game || fileName.empty() || !file_Exists(fileName)) return false;
+    if (game_Role.network_game || fileName.empty() || !file_Exists(fileName)) return false;
     front.file = fileName;
     game_Session.save_load_pending = true;
     return true;
@@ -134,7 +134,7 @@ static void EndChoice() {
 }
 
 bool save_PerformPendingLoad() {
-    if (game_Rules.network_game) return false;
+    if (game_Role.network_game) return false;
     if (!file_Exists(front.file)) {
         front.status = front.NOT_FOUND;
         return false;

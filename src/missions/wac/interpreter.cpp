@@ -249,7 +249,7 @@ static void EndRun() {
 }
 
 void wac_Run(size_t first) {
-    if (!game_Rules.host || first >= wac_Program.words.size()) return;
+    if (!game_Role.host || first >= wac_Program.words.size()) return;
     dummy = 0;
     wac_Values.accumulator = 0;
     wac_Values.current_if = 0;

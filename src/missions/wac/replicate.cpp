@@ -44,7 +44,7 @@ static bool ChangesAnObject(const WacKeyword& keyword) {
 bool wac_Replicate(int keyword, const WacCall& call) {
     const WacKeyword& row = wac_Keywords()[static_cast<size_t>(keyword)];
     uint8_t kind = row.kind;
-    if (!game_Rules.network_game || !(kind & (KIND_ALL_CLIENTS | KIND_LOOP_PLAYER))) return false;
+    if (!game_Role.network_game || !(kind & (KIND_ALL_CLIENTS | KIND_LOOP_PLAYER))) return false;
     if (kind & KIND_ALL_CLIENTS) {
         ScriptMessage action = wac_MakeMessage(keyword, call);
         if (ChangesAnObject(row)) server_NoteAction(action);
@@ -59,7 +59,7 @@ bool wac_Replicate(int keyword, const WacCall& call) {
 // The server may only name what is meant for clients. Handlers check the values.
 void wac_ExecRemote(const ScriptMessage& message) {
     std::span<const WacKeyword> keywords = wac_Keywords();
-    if (game_Rules.host || message.keyword >= keywords.size()) return;
+    if (game_Role.host || message.keyword >= keywords.size()) return;
     const WacKeyword& keyword = keywords[message.keyword];
     if (!(keyword.kind & (KIND_ALL_CLIENTS | KIND_LOOP_PLAYER))) return;
     WacCall call;

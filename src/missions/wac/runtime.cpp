@@ -108,7 +108,7 @@ static void CompileFile(const std::string& file, bool beside) {
 void wac_LoadScripts() {
     FindMembers();
     wac_ResetProgram();
-    if (game_Rules.host) {
+    if (game_Role.host) {
         CompileFile("game.wac", game_Start.loose_file);
         CompileFile("server.wac", /*beside=*/true);   // an operator's
         CompileFile(file_SetExtension(game_Start.mission_file, "wac"), game_Start.loose_file);
@@ -134,7 +134,7 @@ void wac_Tick() {
 // --- The console
 
 void wac_ConsoleCommand(std::string_view line) {
-    if (!game_Rules.host || !loaded.words) return;
+    if (!game_Role.host || !loaded.words) return;
     wac_Program.words.resize(loaded.words);
     wac_Program.ifs.resize(loaded.ifs);
     wac_Program.dos = loaded.dos;
@@ -153,7 +153,7 @@ void wac_ConsoleCommand(std::string_view line) {
 }
 
 bool wac_ToggleCheat(std::string_view name) {
-    if (!game_Rules.host) return false;
+    if (!game_Role.host) return false;
     for (size_t i = 0; i < wac_Program.variables.size(); ++i) {
         const WacVariable& variable = wac_Program.variables[i];
         if (variable.type != TYPE_CHEAT || !name_Same(variable.name, name)) continue;

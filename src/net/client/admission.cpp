@@ -105,7 +105,7 @@ void client_OnQueue(const QueueMessage& message) {
 }
 
 void client_OnOwnSlot(const OwnSlotMessage& message) {
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     client_State.slot = message.slot;
     client_State.slot_count = message.slots;
     client_State.team = message.team;
@@ -115,7 +115,7 @@ void client_OnOwnSlot(const OwnSlotMessage& message) {
 
 void client_OnQueueLeft(const QueueLeftMessage& message) {
     client_Admission.has_slot = message.wants_setting;
-    if (!game_Rules.host) client_Players.squads.clear();
+    if (!game_Role.host) client_Players.squads.clear();
     if (message.wants_setting) net_SendToServer(NextSquadRequest{});
 }
 

@@ -74,7 +74,7 @@ void client_BeginMission() {
     takeover_ResetStatus();
     net_ResetNetIcon();
     net_ResetQualityMeter();
-    if (game_Rules.host) LookAtOwnServer();
+    if (game_Role.host) LookAtOwnServer();
 }
 
 // What they chose for their class on this side.
@@ -91,11 +91,11 @@ static void SendChosenLoadout() {
 
 void client_EnterGame() {
     if (!player_Local) return;
-    if (game_Rules.network_game) SendChosenLoadout();
+    if (game_Role.network_game) SendChosenLoadout();
     EnterRequest request{.mission = game_Start.mission_file, .build = NET_BUILD_NUMBER};
     polytrn_GetMapCrcs(&request.height_crc, &request.colour_crc);
     net_SendToServer(std::move(request));
-    if (game_Session.save_load_pending && !game_Rules.network_game) client_SendRequest48();
+    if (game_Session.save_load_pending && !game_Role.network_game) client_SendRequest48();
 }
 
 void client_ResetLocalState() {
@@ -116,7 +116,7 @@ void client_ResetLocalState() {
 
 // --- The tick
 
-static bool IsRemote() { return game_Rules.network_game && !game_Rules.host; }
+static bool IsRemote() { return game_Role.network_game && !game_Role.host; }
 
 static void CountFireClock() {
     ClientState& c = client_State;
@@ -128,7 +128,7 @@ static void CountFireClock() {
 static void ReportQuality() {
     if (++client_State.quality_ticks < QUALITY_PERIOD) return;
     client_State.quality_ticks = 0;
-    if (game_Rules.network_game) net_SendToServer(QualityRequest{static_cast<uint8_t>(net_Quality.level)});
+    if (game_Role.network_game) net_SendToServer(QualityRequest{static_cast<uint8_t>(net_Quality.level)});
 }
 
 static void CountDownRoster() {

@@ -78,7 +78,7 @@ static void FireOnClient(const FireRequest& shot) {
 
 void client_SendFireRequest(const FireRequest& shot) {
     if (client_State.cease_fire) return;
-    game_Rules.host ? FireOnHost(shot) : FireOnClient(shot);
+    game_Role.host ? FireOnHost(shot) : FireOnClient(shot);
 }
 
 // --- Their body and their weapons
@@ -141,7 +141,7 @@ void client_RequestVehicleLimits() { net_SendToServer(VehicleLimitsRequest{}); }
 void client_SendRespawn(int insertionPoint) {
     if (!player_Local) return;
     bool dead = player_Local->flags & DCB_DEAD;
-    if (dead && game_Rules.network_game && game_Match.mp_permanent_death && !client_State.revived) {
+    if (dead && game_Role.network_game && game_Match.mp_permanent_death && !client_State.revived) {
         net_SendToServer(SpectateRequest{{SPAWN_ANY}});   // the server knows whether anybody may watch
         return;
     }

@@ -48,7 +48,7 @@ static int Encode(DCB* object, Bytes* record, size_t capacity, uint8_t kind, Net
 }
 
 int net_EncodeObjectState(DCB* object, Bytes* record, size_t capacity, uint8_t kind) {
-    return game_Rules.host ? Encode(object, record, capacity, kind, SYNC_SERVER_WRITES) : -1;
+    return game_Role.host ? Encode(object, record, capacity, kind, SYNC_SERVER_WRITES) : -1;
 }
 
 int net_EncodeClientState(DCB* object, Bytes* record, size_t capacity, uint8_t kind) {
@@ -61,7 +61,7 @@ static void Decode(DCB* object, ByteReader* state, uint8_t kind, NetSyncMode mod
 }
 
 void net_DecodeObjectState(DCB* expected, std::span<const uint8_t> record) {
-    if (!game_Rules.host || record.size() < RecordHead::SIZE) return;
+    if (!game_Role.host || record.size() < RecordHead::SIZE) return;
     ByteReader in(record);
     auto head = net_ReadMessage<RecordHead>(&in);
     if (dcb_FromHandle(head.object) == expected) Decode(expected, &in, head.kind, SYNC_SERVER_READS);

@@ -38,7 +38,7 @@ template <typename Record> Record RecordOf(void (*handler)(NetworkConnection*, c
 template <auto Handler> static constexpr VexaNPMessageRow Admission(const char* name) {
     using Record = decltype(RecordOf(Handler));
     return {Record::ID, name, [](VexaNPConnection* from, ByteReader& body) {
-                NetworkConnection* peer = game_Rules.host ? net_GetPeer(from) : nullptr;
+                NetworkConnection* peer = game_Role.host ? net_GetPeer(from) : nullptr;
                 if (peer && !peer->slot && body.Size() <= BODY_MOST) Handler(peer, net_ReadMessage<Record>(&body));
             }};
 }
@@ -49,14 +49,14 @@ template <auto Handler> static constexpr VexaNPMessageRow Message(const char* na
 }
 
 static void ReceiveGameOver(VexaNPConnection*, ByteReader& body) {
-    if (!game_Rules.network_game || game_IsTeamGame())
+    if (!game_Role.network_game || game_IsTeamGame())
         client_OnSidesGameOver(net_ReadMessage<SidesGameOverMessage>(&body));
     else
         client_OnPlayersGameOver(net_ReadMessage<PlayersGameOverMessage>(&body));
 }
 
 static void ReceiveWorldUpdate(VexaNPConnection*, ByteReader& body) {
-    WorldUpdateMessage update{.for_host = game_Rules.host,
+    WorldUpdateMessage update{.for_host = game_Role.host,
                               .cooperative = (game_Start.game_type & GAMETYPE_BIT_COOP) != 0};
     MessageReader fields(&body);
     update.Describe(fields);

@@ -33,7 +33,7 @@ void net_SendBandwidthProbe(NetworkConnection* peer, uint16_t value) {
 
 void net_ApplyPeerProtocolMode(NetworkConnection* peer) {
     if (!peer->np) return;
-    bool near = !game_Rules.network_game || peer->IsLocal();
+    bool near = !game_Role.network_game || peer->IsLocal();
     int interval = net_GetProtocolModeFlags(&peer->bandwidth_class);
     if (near) interval = 1, peer->bandwidth_class = 0;
     peer->np->own[NP_SEND_HOLDOFF] = peer->np->peer[NP_SEND_HOLDOFF] = interval;

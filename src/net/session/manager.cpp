@@ -196,8 +196,8 @@ void net_Shutdown() {
 int net_SetRole(int role) {
     bool known = role >= ROLE_NONE && role <= ROLE_HOST;
     net_Manager.role = known ? static_cast<NetRole>(role) : ROLE_NONE;
-    game_Rules.host = net_Manager.role & ROLE_SERVER;
-    game_Rules.client = net_Manager.role & ROLE_CLIENT;
+    game_Role.host = net_Manager.role & ROLE_SERVER;
+    game_Role.client = net_Manager.role & ROLE_CLIENT;
     return known ? 0 : -1;
 }
 
@@ -205,13 +205,13 @@ int net_SetGameType(int type) {
     bool known = type >= NET_NO_NETWORK && type <= NET_DIRECT;
     if (net_Manager.game_type == NET_ONLINE && type != NET_ONLINE) QZUClientManager::Stop();
     net_Manager.game_type = known ? static_cast<NetGameType>(type) : NET_NO_NETWORK;
-    game_Rules.network_game = net_Manager.game_type != NET_NO_NETWORK;
+    game_Role.network_game = net_Manager.game_type != NET_NO_NETWORK;
     return known ? 0 : -1;
 }
 
 static PortRange OwnPorts() {
     if (net_Manager.game_type == NET_ONLINE) return cfg_Settings.mpskyharborport;
-    if (!game_Rules.host) return cfg_Settings.mplanclientport;
+    if (!game_Role.host) return cfg_Settings.mplanclientport;
     PortRange ports = cfg_Settings.mplanserverport;
     ports.random = 0;   // where clients look first
     return ports;
@@ -219,7 +219,7 @@ static PortRange OwnPorts() {
 
 static bool OpenSocket() {
     VexaNPManager* manager = net_Manager.manager;
-    if (!manager || !game_Rules.network_game) return false;
+    if (!manager || !game_Role.network_game) return false;
     PortRange ports = OwnPorts();
     uint32_t address = VexaNet::ResolveHost(cfg_Settings.mpipaddressstring, /*lookUp=*/true);
     manager->options = {address, ports.min, ports.max, ports.delta, ports.random != 0};
@@ -270,7 +270,7 @@ int net_GenerateAppId() {
 
 int net_GetProtocolModeFlags(int* bandwidthClass) {
     static constexpr int INTERVALS[] = {1, 12, 6, 4, 3};   // by class
-    int lanMode = game_Rules.host ? cfg_Settings.lanmode : 0;
+    int lanMode = game_Role.host ? cfg_Settings.lanmode : 0;
     int level = net_Manager.game_type == NET_NO_NETWORK ? 0 : 1;
     if (net_Manager.game_type == NET_LAN) level = lanMode >= 1 && lanMode <= 4 ? lanMode : 2;
     if (bandwidthClass) *bandwidthClass = level;

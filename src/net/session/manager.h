@@ -71,7 +71,7 @@ extern NetworkManager net_Manager;
 int net_Init();   // 0, or -1 with a line in the log
 void net_Shutdown();
 
-// 0, or -1 for a number that names none. The first two set game_Rules.
+// 0, or -1 for a number that names none. The first two set game_Role.
 int net_SetRole(int role);
 int net_SetGameType(int type);
 int net_SetSocketMode(int mode);   // also -1 when no port is free

@@ -100,7 +100,7 @@ static constexpr int FAILURE_OF_THE_GAME = 14;
 
 static Refusal CheckNewcomer(const VexaNPConnection& newcomer) {
     const NetSessionDesc& session = net_Manager.session;
-    if (game_Rules.network_game && server_State.locked) return REFUSED_LOCKED;
+    if (game_Role.network_game && server_State.locked) return REFUSED_LOCKED;
     if (server_IsAddressBanned(newcomer.address)) return REFUSED_BANNED;
     int spectators = session.spectators_allowed ? std::max(session.max_spectators, 0) : 0;
     auto takesPlace = [&newcomer](const NetworkConnection& peer) {

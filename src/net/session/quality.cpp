@@ -82,13 +82,13 @@ static void Measure(NetQualitySide* side, const Readings& readings) {
 
 void net_UpdateQuality() {
     NetQualityMeter& meter = net_Quality;
-    bool counts = game_Rules.host ? server_State.start_countdown : client_State.waits.start_countdown;
+    bool counts = game_Role.host ? server_State.start_countdown : client_State.waits.start_countdown;
     bool plays = !game_Session.game_over && !counts;
-    if (game_Rules.host && plays)
+    if (game_Role.host && plays)
         Measure(&meter.server, ReadServer());
     else
         meter.server = {};
-    if (game_Rules.client && !game_Rules.host && plays)
+    if (game_Role.client && !game_Role.host && plays)
         Measure(&meter.client, ReadClient());
     else
         meter.client = {};

@@ -96,7 +96,7 @@ int net_SecondsSinceConnect() {
 uint32_t net_ComputeServerFlags() {
     static constexpr uint32_t BY_TYPE[] = {0, SERVER_ONLINE, SERVER_LAN | SERVER_NOT_ONLINE,
                                            SERVER_DIRECT | SERVER_NOT_ONLINE};
-    if (!game_Rules.network_game) return 0;
+    if (!game_Role.network_game) return 0;
     const NetSessionDesc& session = net_Manager.session;
     bool sides = session.flags & NetSessionDesc::SIDE_PASSWORDS;
     bool spectators = cfg_Settings.mpnumspectatorsmax != 0;
@@ -161,8 +161,8 @@ int net_StartHost(const NetSessionDesc* session, const NetJoinInfo* info) {
         std::exit(EXIT_SUCCESS);
     }
     if (!net.protocol) return FailToHost("the network layer does not run");
-    if (!game_Rules.host || !server_GetHostSlot()) return FailToHost("this program is no server");
-    if (game_Rules.network_game && !net.manager->Socket()) return FailToHost("no port is free");
+    if (!game_Role.host || !server_GetHostSlot()) return FailToHost("this program is no server");
+    if (game_Role.network_game && !net.manager->Socket()) return FailToHost("no port is free");
 
     TakeDescription(*session, *info);
     net_ApplyPacketSize();
@@ -171,7 +171,7 @@ int net_StartHost(const NetSessionDesc* session, const NetJoinInfo* info) {
     VexaNPConnection::Destroy(&net.client);
     if (net.protocol->StartHost() != 0) return FailToHost("the protocol does not start");
     server_InitLocalPlayerSlot(net.join_info);   // first: as they connect, the lobby is told who they are
-    if (game_Rules.client && !ConnectOwnPlayer()) return FailToHost("its own player cannot connect");
+    if (game_Role.client && !ConnectOwnPlayer()) return FailToHost("its own player cannot connect");
 
     server_State.send_interval = net_GetProtocolModeFlags();
     banlist_Reload();
@@ -181,14 +181,14 @@ int net_StartHost(const NetSessionDesc* session, const NetJoinInfo* info) {
     net_ResetQualityMeter();
     net.hosting = true;
     net_ApplySessionRules();
-    if (game_Rules.network_game)
+    if (game_Role.network_game)
         server_LogEvent(text_Format("\"%s\" runs on UDP port %d for %d players", net.session.name.c_str(),
                                     net.manager->Socket()->BoundPort(), net.session.max_players));
     return 0;
 }
 
 void net_RepublishSession() {
-    if (!net_Manager.hosting || !game_Rules.network_game) return;
+    if (!net_Manager.hosting || !game_Role.network_game) return;
     NetSessionDesc& session = net_Manager.session;
     session.name = cfg_Settings.game_name.empty() ? "Untitled" : cfg_Settings.game_name;
     session.password = cfg_Settings.mphostgamepassword;
@@ -203,7 +203,7 @@ void net_RepublishSession() {
 void net_ApplySessionRules() {
     if (net_Manager.hosting) game_Match.mpattrib = static_cast<int>(net_Manager.session.options);
     // As the others know them.
-    if (game_Rules.network_game) game_Start.player_name = net_Manager.join_info.player_name;
+    if (game_Role.network_game) game_Start.player_name = net_Manager.join_info.player_name;
 }
 
 // The client's connection goes first: StopHost would destroy it behind our back.
@@ -216,7 +216,7 @@ void net_StopSession() {
     VexaNPConnection::Destroy(&net.client);
     if (net.protocol) net.protocol->StopHost();
     if (!std::exchange(net.hosting, false)) return;
-    if (game_Rules.network_game) server_LogEvent("\"" + net.session.name + "\" ends");
+    if (game_Role.network_game) server_LogEvent("\"" + net.session.name + "\" ends");
     stats_UpdateServerTimes();   // after the players' last reports, which name the server's country
     server_Cleanup();
     client_Cleanup();

@@ -186,7 +186,7 @@ static void DrawWorldOf(const FrameView& view) {
 
 static void DrawNormalView(const FrameView& view) {
     DrawWorldOf(view);
-    bool deadInNetwork = game_Rules.network_game && player_Local->flags & DCB_DEAD;
+    bool deadInNetwork = game_Role.network_game && player_Local->flags & DCB_DEAD;
     if (!deadInNetwork && (player_State.hurt == 0 || cam_View.mode == CAMERA_BEHIND)) framefx_Apply(POST_HEAT, 0);
     if (view.inset && !view.binoculars) {
         render_DrawInsetScope(view.terrain, view.sky);
@@ -202,13 +202,13 @@ static void DrawNormalView(const FrameView& view) {
 
 static void DrawHud(const FrameView& view) {
     bool dead = player_Local->flags & DCB_DEAD;
-    bool comesBack = dead && (game_Rules.network_game || (mission_Header.map_flags & MAP_SP_RESPAWN));
+    bool comesBack = dead && (game_Role.network_game || (mission_Header.map_flags & MAP_SP_RESPAWN));
     mainmenu_OfferDeathMenu(comesBack || client_State.choosing_insertion);
     bool drives = player_Local->mount_kind == MOUNT_DRIVER || player_Local->mount_kind == MOUNT_DRIVER_ONLY;
     bool ownView = cam_View.mode == CAMERA_EYES || view.spectating;
     bool shown = ownView ? !dead && !game_Session.text_screen : cam_View.mode == CAMERA_CHASE && drives;
     bool drawn = shown && !client_State.choosing_insertion && hud_DrawFrame();
-    if (!drawn && game_Rules.network_game) hud_DrawMessageLog();   // others go on talking
+    if (!drawn && game_Role.network_game) hud_DrawMessageLog();   // others go on talking
 }
 
 static void DrawMapAndTips() {
@@ -265,7 +265,7 @@ static void DrawOverAll() {
     cine_DrawOverlay();
     light_EndFrame();
     overlay_DrawInfo();
-    if (game_Rules.network_game && mainmenu_IsInGameMenu("WEAPON")) overlay_DrawClassRoster();
+    if (game_Role.network_game && mainmenu_IsInGameMenu("WEAPON")) overlay_DrawClassRoster();
     if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
     overlay_DrawGame();
     cineed_Draw();

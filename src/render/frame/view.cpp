@@ -53,7 +53,7 @@ static void ChooseCamera() {
     bool awaitsHisPlace = client_State.choosing_insertion && player.mount_kind == MOUNT_NONE;
     if (player.flags & DCB_DEAD || awaitsHisPlace)
         mode = CAMERA_DEAD;
-    else if (game_Rules.network_game && game_Match.mpattrib & RULE_OWN_EYES)
+    else if (game_Role.network_game && game_Match.mpattrib & RULE_OWN_EYES)
         mode = CAMERA_EYES;
     if (cam_View.target != player_Local || cam_View.mode != mode) cam_SetTarget(player_Local, mode);
 }

@@ -50,7 +50,7 @@ static void SetAll() {
     auto set = [](const char* name, const std::string& value) { lobby_HostVars.Set(0, name, value); };
     auto setNumber = [](const char* name, int value) { lobby_HostVars.SetInt(0, name, value); };
     const NetSessionDesc& session = net_Manager.session;
-    bool plays = game_Rules.client;
+    bool plays = game_Role.client;
     const char* title = text_GetMissionString("info", "title");
 
     set("LobbyName", lobby_Gate.lobby_name);
@@ -116,7 +116,7 @@ std::string server_BuildAnnouncement() {
 }
 
 void server_PublishInfo(bool only_local) {
-    if (!game_Rules.network_game || net_Manager.game_type != NET_ONLINE || only_local) return;
+    if (!game_Role.network_game || net_Manager.game_type != NET_ONLINE || only_local) return;
     SetAll();
     if (!lobby_Gate.has_udp_lobby && lobby_Gate.post_address && lobby_Gate.post_port) {
         std::string line = server_BuildAnnouncement();

@@ -78,7 +78,7 @@ static void KeepDamagedList() {
 
 void banlist_Reload() {
     banlist_FreeAll();
-    if (net_Manager.game_type != NET_ONLINE || !game_Rules.host) return;
+    if (net_Manager.game_type != NET_ONLINE || !game_Role.host) return;
     accounts.emplace();
     if (disk_Find(LIST_FILE).empty()) {
         banlist_Save();
@@ -198,7 +198,7 @@ bool server_IsNameBanned(std::string_view name) {
 }
 
 bool server_BanSlot(ServerPlayerSlot* slot) {
-    if (!slot || !slot->inUse || slot->isHostSlot || !game_Rules.network_game) return false;
+    if (!slot || !slot->inUse || slot->isHostSlot || !game_Role.network_game) return false;
     server_BanAddress(slot->connection ? slot->connection->address : 0, slot->name);
     server_LogPlayer(*slot, "is banned");
     std::string line = text_GetGameString("Server", "STRSRV18") + (" " + slot->name);

@@ -92,7 +92,7 @@ void server_OnAmmoCheck(ServerPlayerSlot* slot, const AmmoCheckRequest& answer) 
 // --- The ground
 
 void server_CheckTerrain(ServerPlayerSlot* slot, const EnterRequest& request) {
-    if (!game_Rules.network_game || !IsChecked(*slot)) return;
+    if (!game_Role.network_game || !IsChecked(*slot)) return;
     uint32_t heights, colours;
     polytrn_GetMapCrcs(&heights, &colours);
     if (request.height_crc != heights) {

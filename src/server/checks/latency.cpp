@@ -37,5 +37,5 @@ void server_OnPing(ServerPlayerSlot* slot, const PingRequest& request) {
     record.samples[static_cast<size_t>(record.next)] = latency;
     record.next = (record.next + 1) % static_cast<int>(record.samples.size());
     record.count = std::min(record.count + 1, static_cast<int>(record.samples.size()));
-    if (game_Rules.network_game && !slot->isHostSlot) Judge(slot, latency);
+    if (game_Role.network_game && !slot->isHostSlot) Judge(slot, latency);
 }

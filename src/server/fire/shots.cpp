@@ -180,14 +180,14 @@ ShotResult server_ClientFiredRound(const ServerShot& shot) {
         LogRefusal(shot, text_Format("Tried to fire NULL wpn, %i", shot.index));
         return SHOT_NO_WEAPON;
     }
-    if (!shot.slot) return game_Rules.host && server_RecordFiredRound(shot) ? SHOT_FIRED_WITHOUT_SLOT : SHOT_NOT_HERE;
+    if (!shot.slot) return game_Role.host && server_RecordFiredRound(shot) ? SHOT_FIRED_WITHOUT_SLOT : SHOT_NOT_HERE;
 
     if (ShotResult refusal = CheckPlayer(shot, weapon)) return refusal;
     if (shot.replayed) return Replay(shot, weapon);
     if (IsTooFar(shot, weapon)) return SHOT_TOO_FAR;
     score_AddEvent(game_Start.game_type, shot.shooter, SCORE_SHOT, /*other=*/nullptr,
                    shot.flags & SHOT_BY_WEAPON ? weapon->statid : 0);
-    if (game_Rules.network_game) shot.shooter->invulnerable = 0;   // who shoots is no newcomer any more
+    if (game_Role.network_game) shot.shooter->invulnerable = 0;   // who shoots is no newcomer any more
     ServerShot fired = shot;
     if (!shot.slot->isHostSlot) fired.aim = shot.slot->last_aim;
     return server_RecordFiredRound(fired) ? SHOT_FIRED : SHOT_FAILED;

@@ -96,7 +96,7 @@ static void TellMedics(const ServerPlayerSlot& slot, int seconds) {
 
 void server_OnPlayerDeath(DCB* object) {
     PersonDcb* player = dcb_AsPerson(object);
-    if (!game_Rules.host || !player) return;
+    if (!game_Role.host || !player) return;
     LetGo(player);
     ServerPlayerSlot* slot = server_FindSlotByDcb(player);
     if (slot && !slot->isSpectator) {
@@ -110,7 +110,7 @@ void server_OnPlayerDeath(DCB* object) {
         score_AddEvent(game_Start.game_type, player, SCORE_KILL);
         server_ScoreKill(player);
         net_Send(ToSlot(slot), DeathViewMessage{(player->killer ? player->killer : player)->pose.position});
-        if (game_Match.deathmessages || !game_Rules.network_game) net_Send(TO_PLAYERS, DescribeDeath(*slot));
+        if (game_Match.deathmessages || !game_Role.network_game) net_Send(TO_PLAYERS, DescribeDeath(*slot));
         if (!player->killer) player->killer = player;
         if (slot->waits.medic) TellMedics(*slot, slot->request3Value ? 0 : slot->waits.medic);
     }
@@ -121,7 +121,7 @@ void server_OnPlayerDeath(DCB* object) {
 
 static bool IsMedic(const DCB* object) {
     const PersonDcb* person = dcb_AsPerson(object);
-    return game_Rules.host && person && (person->flags & DCB_PLAYER) && person->character_class == MEDIC_CLASS;
+    return game_Role.host && person && (person->flags & DCB_PLAYER) && person->character_class == MEDIC_CLASS;
 }
 
 static bool IsWatching(const DCB* medic) {

@@ -30,7 +30,7 @@ CannedMessage server_MakeNotice(int code, const DCB* a, const DCB* b, const DCB*
 }
 
 static void Score(DCB* player, ScoreEvent event, DCB* other = nullptr) {
-    if (game_Rules.host && player) score_AddEvent(game_Start.game_type, player, event, other);
+    if (game_Role.host && player) score_AddEvent(game_Start.game_type, player, event, other);
 }
 
 // --- Objects
@@ -52,7 +52,7 @@ static void AnnounceTarget(const DCB* hitter, int loser) {
 }
 
 void server_BroadcastObjectHit(DCB* hitter, DCB* object) {
-    if (!game_Rules.host || !game_Rules.network_game || !object) return;
+    if (!game_Role.host || !game_Role.network_game || !object) return;
     server_SendObjectEvent(object, 0);
     bool target = object->item && (object->item->attrib & ITEM_SD);
     // Their own side's targets win them nothing.
@@ -63,7 +63,7 @@ void server_BroadcastObjectHit(DCB* hitter, DCB* object) {
 
 // A placed thing's think countdown runs on below 0, so the lowest is the oldest.
 void server_RemoveObjectsByKey(const DCB* carrier, int pool, int itemId, int limit) {
-    if (!game_Rules.host || !carrier || pool < 0 || pool >= POOLS) return;
+    if (!game_Role.host || !carrier || pool < 0 || pool >= POOLS) return;
     int count = 0;
     DCB* oldest = nullptr;
     for (int i = 0; i < dcb_GetCount(pool); ++i) {
@@ -78,7 +78,7 @@ void server_RemoveObjectsByKey(const DCB* carrier, int pool, int itemId, int lim
 // --- Flags
 
 static void AnnounceFlag(int code, const DCB* player, const DCB* flag) {
-    if (!game_Rules.host || !flag) return;
+    if (!game_Role.host || !flag) return;
     net_Send(TO_PLAYERS, At(server_MakeNotice(code, player), flag));
     server_SendSpecialItemState(flag);
 }
@@ -98,7 +98,7 @@ void server_AnnounceFlagReturned(DCB* flag) {
 }
 
 void server_AnnounceObjectEvent(DCB* player, DCB* flag) {
-    if (!game_Rules.host || !player || !flag) return;
+    if (!game_Role.host || !player || !flag) return;
     Score(player, SCORE_FLAG_CAPTURED, flag);
     net_Send(TO_PLAYERS, At(server_MakeNotice(CANNED_FLAG_CAPTURED, player), flag));
     if (game_Start.game_type == GAMETYPE_CTF) return server_SendObjectDelete(flag);
@@ -110,7 +110,7 @@ void server_AnnounceObjectEvent(DCB* player, DCB* flag) {
 // --- Takeovers
 
 static bool IsSpawnPoint(const DCB* point) {
-    return game_Rules.host && point && point->item && (point->item->attrib & ITEM_SPAWN_POINT);
+    return game_Role.host && point && point->item && (point->item->attrib & ITEM_SPAWN_POINT);
 }
 
 static void AnnouncePoint(CannedCode ofTeam1, int team, const DCB* point, const DCB* claimer) {

@@ -30,7 +30,7 @@ void server_ResetEntryFlags(ServerPlayerSlot* slot) {
     slot->entryFlags = ENTRY_OWES_MAP | (server_State.start_countdown ? ENTRY_FREE_LOADOUT : 0);
 }
 
-void server_ProtectPlayer(DCB* player) { player->invulnerable = game_Rules.network_game ? SPAWN_PROTECTION_FRAMES : 0; }
+void server_ProtectPlayer(DCB* player) { player->invulnerable = game_Role.network_game ? SPAWN_PROTECTION_FRAMES : 0; }
 
 void server_HideSpectator(DCB* player) {
     player->flags |= DCB_HIDDEN;
@@ -44,7 +44,7 @@ void server_HideSpectator(DCB* player) {
 static void Rearm(ServerPlayerSlot* slot) {
     server_RearmSlot(slot);
     wpn_TakeInHand(slot->player, /*slot=*/nullptr);
-    if (game_Rules.network_game) server_SendLoadout(slot);
+    if (game_Role.network_game) server_SendLoadout(slot);
 }
 
 // At a spawn vehicle they sit down, while it has a seat left.
@@ -61,7 +61,7 @@ void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
     bool arrives = (slot->entryFlags & ENTRY_CHOOSING) && !(player->flags & DCB_DEAD);
     server_ResetEntryFlags(slot);
     dcb_ServerDismount(player);
-    if (!arrives || game_Rules.network_game) person_Resurrect(player);   // a mission may start its one player wounded
+    if (!arrives || game_Role.network_game) person_Resurrect(player);   // a mission may start its one player wounded
     server_PlaceSlotPlayer(slot, spawn);
     if (spawn != SPAWN_ANY) slot->waits.spawn_point = 0;
 
@@ -106,7 +106,7 @@ static bool HasOpenSpawn(int team) {
 
 static bool MayRespawn(const ServerPlayerSlot& slot) {
     bool dead = slot.player->flags & DCB_DEAD;
-    if (!game_Rules.network_game) return !dead || !slot.waits.respawn;
+    if (!game_Role.network_game) return !dead || !slot.waits.respawn;
     bool forGood = game_Match.mp_permanent_death && !slot.respawnInPlace && !slot.isSpectator;
     if (dead && forGood) return false;
     return (dead || (slot.entryFlags & ENTRY_CHOOSING)) && !slot.waits.respawn;
@@ -157,6 +157,6 @@ void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn, bool announce
 }
 
 void server_RequestSpectating(ServerPlayerSlot* slot, DcbHandle spawn) {
-    bool allowed = game_Rules.network_game && game_Match.mp_permanent_death && cfg_Settings.mpnumspectatorsmax;
+    bool allowed = game_Role.network_game && game_Match.mp_permanent_death && cfg_Settings.mpnumspectatorsmax;
     if (allowed && !game_Session.game_over && !slot->isSpectator) server_MakeSpectator(slot, spawn, /*announce=*/true);
 }

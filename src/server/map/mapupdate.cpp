@@ -80,7 +80,7 @@ static void AddMovingThings(const ServerPlayerSlot* slot, BlipBatch* batch) {
         const DCB* parent = object.parent;
         bool partOfVehicle =
             (object.item->attrib & ITEM_EWEAP) && parent && parent->item && parent->item->kind != KIND_BUILDING;
-        bool secret = game_Rules.network_game && obj_IsVehicle(&object) && object.team && object.team != slot->team;
+        bool secret = game_Role.network_game && obj_IsVehicle(&object) && object.team && object.team != slot->team;
         if (!partOfVehicle && !secret) batch->Add(server_GetBlip(object));
     }
 }
@@ -105,7 +105,7 @@ void server_SendMapUpdate(ServerPlayerSlot* slot) {
     if (slot->entryFlags & ENTRY_OWES_MAP) AddStaticObjects(slot, &batch);
     AddInsertionPoints(slot->team, &batch);
     AddMovingThings(slot, &batch);
-    if (!game_Rules.network_game) AddPeople(slot, &batch);
+    if (!game_Role.network_game) AddPeople(slot, &batch);
     if (game_Start.game_type == GAMETYPE_FM || game_Start.game_type == GAMETYPE_FB) AddFlagCarriers(&batch);
     batch.Flush();
     slot->map_offset = (slot->map_offset + 1) % TURNS;

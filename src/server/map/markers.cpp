@@ -11,7 +11,7 @@ static constexpr size_t MARKERS = 251;
 static std::vector<TeamMarker> markers;
 
 void server_MarkObject(DCB* owner, FixedVec position, int frames, int radius, int kind) {
-    if (!game_Rules.host || !owner) return;
+    if (!game_Role.host || !owner) return;
     auto marker = std::ranges::find(markers, owner, &TeamMarker::owner);
     if (marker == markers.end()) {
         if (markers.size() == MARKERS) return;

@@ -47,7 +47,7 @@ static void ExplainDeath() {
 
 void server_CheckWinConditions() {
     if (game_Session.game_over) return;
-    if (game_Rules.network_game) {
+    if (game_Role.network_game) {
         if (MatchOutcome outcome = server_JudgeMatch(); outcome.over) server_GameOver(outcome.winner);
         return;
     }
@@ -75,7 +75,7 @@ static void Tell(ServerPlayerSlot* slot, const Ranking& ranked) {
     auto found = std::ranges::find(ranked, slot);
     auto row = static_cast<uint8_t>(found == ranked.end() ? NOBODY : found - ranked.begin());
     server_SetFireClock(slot, /*on=*/false);
-    if (!game_Rules.network_game || game_IsTeamGame()) {
+    if (!game_Role.network_game || game_IsTeamGame()) {
         net_Send(ToSlot(slot),
                  SidesGameOverMessage{
                      game_Session.winner, {server_GetTeamResult(1), server_GetTeamResult(2)}, IsTie(ranked), row});
@@ -111,7 +111,7 @@ static void EndMission(bool won) {
 
 void server_GameOver(int winner) {
     server_State.join_steps = false;
-    if (!game_Rules.host || game_Session.game_over) return;
+    if (!game_Role.host || game_Session.game_over) return;
     ++server_State.games_ended;
     game_Session.winner = game_Session.result = winner;
     stats_SetServerState(STATS_GAME_OVER);
@@ -127,7 +127,7 @@ void server_GameOver(int winner) {
     bool countsWins = type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || type == GAMETYPE_CTF;
     if (countsWins && winner >= 1 && winner <= 4) ++server_State.team_wins[winner];
     game_Session.game_over = true;
-    if (game_Rules.network_game)
+    if (game_Role.network_game)
         server_State.end_countdown = NETWORK_END_FRAMES;
     else
         EndMission(winner == PLAYERS_SIDE);
@@ -147,12 +147,12 @@ static void TellNextGame() {
 
 void server_TickEndCountdown() {
     static constexpr int NEWS_FRAMES = 5 * TICKS_PER_SECOND;
-    if (game_Rules.network_game && game_Session.game_over && server_State.end_countdown % NEWS_FRAMES == 0)
+    if (game_Role.network_game && game_Session.game_over && server_State.end_countdown % NEWS_FRAMES == 0)
         TellNextGame();
     if (!game_Session.game_over || !server_State.end_countdown || --server_State.end_countdown) return;
-    if (game_Rules.network_game) stats_EndMission();
+    if (game_Role.network_game) stats_EndMission();
     // "Post Menu" asks a cycle for the next mission.
     bool hasCycle = !server_MissionCycle().entries.empty();
-    bool again = game_Rules.network_game && !hasCycle && game_Match.replay && !server_State.last_game;
+    bool again = game_Role.network_game && !hasCycle && game_Match.replay && !server_State.last_game;
     game_ExitReason = again ? EXIT_RESTART : EXIT_GAME_OVER;
 }

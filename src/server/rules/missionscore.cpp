@@ -81,14 +81,14 @@ static void CountOthersHit(const DCB* target) {
 }
 
 void stats_RecordHit(DCB* attacker, DCB* target, float factor) {
-    if (!game_Rules.host || !attacker || !target || !target->item || !target->item->points) return;
+    if (!game_Role.host || !attacker || !target || !target->item || !target->item->points) return;
     score_AddEvent(game_Start.game_type, attacker, SCORE_ITEM_POINTS, target);
-    if (game_Rules.network_game) return;
+    if (game_Role.network_game) return;
     attacker == player_Local ? CountLocalHit(target, factor) : CountOthersHit(target);
 }
 
 int stats_AwardObjective(int points) {
-    if (!game_Rules.host || game_Rules.network_game) return 0;
+    if (!game_Role.host || game_Role.network_game) return 0;
     Add(&mission_Score.objectives, ByDifficulty(points));
     return ByDifficulty(points);
 }
@@ -109,7 +109,7 @@ int stats_TeamLosses(int team) {
 // --- Players who hurt each other
 
 void server_ReportObjectDamage(DCB* cause, DCB* victim, DCB* attacker, int statId) {
-    if (!game_Rules.host || !game_Rules.network_game || !attacker) return;
+    if (!game_Role.host || !game_Role.network_game || !attacker) return;
     if (!server_FindSlotByDcb(victim) || victim->invulnerable) return;
     DCB shot{.carrier = attacker};   // the rules ask what hit them for its owner
     score_AddEvent(game_Start.game_type, victim, SCORE_HIT, cause ? cause : &shot, statId);
@@ -118,7 +118,7 @@ void server_ReportObjectDamage(DCB* cause, DCB* victim, DCB* attacker, int statI
 void server_OnPlayerHurtByPlayer(DCB* victim, DCB* attacker) {
     static constexpr uint32_t QUIET_MS = 10000;
     ServerPlayerSlot *slot = server_FindSlotByDcb(attacker), *other = server_FindSlotByDcb(victim);
-    if (!game_Rules.host || !game_Rules.network_game || !slot || !other) return;
+    if (!game_Role.host || !game_Role.network_game || !slot || !other) return;
     uint32_t now = time_TickMs();
     other->hurt_by = static_cast<uint8_t>(slot->number);
     other->hurt_by_time = now;

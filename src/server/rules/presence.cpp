@@ -108,7 +108,7 @@ void server_ScorePresence() {
         if (!slot.IsInGame() || !slot.player) continue;
         server_SendScoreCounter(&slot);
         bool present = slot.IsPresent() && !slot.isSpectator;
-        if (present && game_Rules.network_game) ScoreAlive(&slot);
+        if (present && game_Role.network_game) ScoreAlive(&slot);
         uint8_t zones = present ? FindZones(slot.player) : 0;
         slot.zoneBits = present ? zones | FindFlags(slot.player) : 0;
         ScoreZone(&slot, zones);

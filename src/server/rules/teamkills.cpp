@@ -30,7 +30,7 @@ static void Judge(ServerPlayerSlot* slot) {
 }
 
 void server_TeamKillCheck() {
-    if (!game_Rules.network_game) return;
+    if (!game_Role.network_game) return;
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.IsInGame() || !slot.player) continue;
         CountCarrying(&slot);

@@ -81,7 +81,7 @@ static int CountImbalance() {
 // Who came last moves first.
 void server_BalanceSides() {
     int type = game_Start.game_type, last = std::exchange(server_State.last_game_type, type);
-    if (!game_Rules.network_game || !game_IsTeamGame() || gametype_IsCoop(type)) return;
+    if (!game_Role.network_game || !game_IsTeamGame() || gametype_IsCoop(type)) return;
     bool sidesAreNew = !(last & GAMETYPE_BIT_TEAMS) || gametype_IsCoop(last);
     if (!sidesAreNew && !game_Match.autobalance) return;
     std::vector<ServerPlayerSlot*> latest;
@@ -119,7 +119,7 @@ static void MoveSlot(ServerPlayerSlot* slot, int team) {
 }
 
 void server_SetPlayerTeam(DCB* object, int team) {
-    if (!game_Rules.host || !object || object->team == team) return;
+    if (!game_Role.host || !object || object->team == team) return;
     object->team = static_cast<int8_t>(team);
     TeamChangeMessage message{dcb_HandleOf(object), static_cast<uint8_t>(team)};
     if (ServerPlayerSlot* slot = server_FindSlotByDcb(object)) {
@@ -127,7 +127,7 @@ void server_SetPlayerTeam(DCB* object, int team) {
         message.avatar = slot->skin;
         message.voice = slot->voice;
     }
-    if (game_Rules.network_game) net_Send(TO_PLAYERS, message);
+    if (game_Role.network_game) net_Send(TO_PLAYERS, message);
     std::vector<DcbHandle>& changed = server_State.changed_sides;
     if (std::ranges::find(changed, message.object) == changed.end()) changed.push_back(message.object);
 }

@@ -57,7 +57,7 @@ static GameSettingsMessage DescribeSettings() {
         .game_type = game_Start.game_type,
         .sides = rules.mp_numteams,
         .kill_limit = rules.max_kills == UNUSUAL_KILLS ? NO_KILL_LIMIT : rules.max_kills,
-        .timeout = game_Rules.network_game ? net_Manager.protocol->hostParams[NP_SILENCE_LIMIT] / 1000 : 0,
+        .timeout = game_Role.network_game ? net_Manager.protocol->hostParams[NP_SILENCE_LIMIT] / 1000 : 0,
         .start_delay = rules.startdelay,
         .buildings_break = rules.destroybuild,
         .death_messages = rules.deathmessages,

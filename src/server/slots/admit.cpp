@@ -48,7 +48,7 @@ static int CountOnTeam(int team) {
 }
 
 static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
-    if (!game_Rules.network_game || gametype_IsCoop(game_Start.game_type) || !game_IsTeamGame()) return 1;
+    if (!game_Role.network_game || gametype_IsCoop(game_Start.game_type) || !game_IsTeamGame()) return 1;
     int teams = server_CountSides();
     bool hasWish = wish >= 1 && wish <= teams;
     if (slot.isSpectator) return hasWish ? wish : 1;
@@ -88,7 +88,7 @@ void server_SetSlotTeam(ServerPlayerSlot* slot, int team) {
     if (!slot->player) return;
     slot->player->team = static_cast<int8_t>(team);
     slot->player->voice = slot->voice;
-    if (game_Rules.network_game) avatar_Table.BindObject(slot->player, slot->skin);   // else the mission dresses them
+    if (game_Role.network_game) avatar_Table.BindObject(slot->player, slot->skin);   // else the mission dresses them
 }
 
 // --- The player's object
@@ -118,7 +118,7 @@ static PersonDcb* MakePerson(const ServerPlayerSlot& slot) {
 }
 
 void server_CreatePlayerObject(ServerPlayerSlot* slot) {
-    bool fromMission = slot->isHostSlot && !game_Rules.network_game;
+    bool fromMission = slot->isHostSlot && !game_Role.network_game;
     PersonDcb* player = slot->player = fromMission ? FindMissionPlayer() : MakePerson(*slot);
     if (!player) return;
     player->connection = slot->connectionId;
@@ -237,7 +237,7 @@ ServerPlayerSlot* server_NewSlotForPeer(NetworkConnection* peer) {
 
 void server_InitLocalPlayerSlot(const NetJoinInfo& info) {
     ServerPlayerSlot* slot = server_GetHostSlot();
-    if (!slot || !game_Rules.client) return;
+    if (!slot || !game_Role.client) return;
     server_SetSlotName(slot, info.player_name);
     slot->isSpectator = info.spectator;
     TakeLooks(slot, info.skins, info.voices);
@@ -258,7 +258,7 @@ void server_PlayerRemove(ServerPlayerSlot* slot) {
     lobby_PlayerVars.RemoveGroup(slot->number);
     QZUClientManager::HostPlayerRemoved(slot);
     if (!slot->isHostSlot) {
-        if (game_Rules.network_game && net_Manager.hosting) stats_CountRemoval(*slot);
+        if (game_Role.network_game && net_Manager.hosting) stats_CountRemoval(*slot);
         stats_SetPlayerState(slot, STATS_NONE);
         stats_SendSlotReport(*slot);
         server_LogPlayer(*slot, "left");

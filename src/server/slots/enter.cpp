@@ -44,7 +44,7 @@ static void ListWaypoints(PersonDcb* player, EntryMessage* entry) {
 static void SendEntry(ServerPlayerSlot* slot) {
     EntryMessage entry{.stamp = time_TickMs(), .pose = slot->player->pose, .carried = slot->ammo.carried};
     if (dcb_HasInsertionPoints()) entry.flags |= EntryMessage::INSERTION_POINTS;
-    if (game_Rules.network_game && game_Match.nodefaultspawnpoints) entry.flags |= EntryMessage::NO_DEFAULT_SPAWNS;
+    if (game_Role.network_game && game_Match.nodefaultspawnpoints) entry.flags |= EntryMessage::NO_DEFAULT_SPAWNS;
     if (server_State.cease_fire) entry.flags |= EntryMessage::CEASE_FIRE;
     ListWaypoints(slot->player, &entry);
     for (int i = 0; i < mission_LocationCount; ++i) entry.locations.push_back({mission_LocationNames[i]});
@@ -93,7 +93,7 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     if (dcb_HasInsertionPoints()) slot->entryFlags |= ENTRY_CHOOSING;
     net_SetPeerState(slot->connection, JOIN_IN_GAME);
     server_ChangeSlotState(slot, SLOT_IN_GAME);
-    if (game_Rules.network_game) server_PlaceSlotPlayer(slot, SPAWN_ANY);
+    if (game_Role.network_game) server_PlaceSlotPlayer(slot, SPAWN_ANY);
     ShowPlayer(slot);
     slot->stats.owner = slot->player;
 
@@ -101,7 +101,7 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     server_SendAttributeOptions(slot);
     server_SendAttributeSwitches(slot);
     server_SendMissedObjects(slot);
-    if (game_Rules.network_game) server_SendWorldUpdate(slot);
+    if (game_Role.network_game) server_SendWorldUpdate(slot);
     SendEntry(slot);
     SendDoors(slot);
     SendBrokenHouses(slot);

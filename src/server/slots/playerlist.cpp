@@ -105,7 +105,7 @@ void server_SendScoreboard(const ServerPlayerSlot* receiver) {
 
 void server_SendChangedScores() {
     static int last = 0;
-    if (!game_Rules.network_game || gametype_HasHill(game_Start.game_type)) return;
+    if (!game_Role.network_game || gametype_HasHill(game_Start.game_type)) return;
     int sum = 0;
     for (const ServerPlayerSlot* slot : server_RankPlayers()) sum += slot->result;
     for (int team = 1; team <= server_CountSides(); ++team) sum += server_GetTeamResult(team);

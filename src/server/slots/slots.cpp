@@ -116,7 +116,7 @@ ServerPlayerSlot* server_FindSlotByNameOrNumber(std::string_view text) {
 }
 
 ServerPlayerSlot* server_FindSlotByAccount(std::string_view account) {
-    if (!game_Rules.network_game || account.empty()) return nullptr;
+    if (!game_Role.network_game || account.empty()) return nullptr;
     return Find([&](const auto& slot) { return slot.connection && name_Same(slot.connection->info.pc_id, account); });
 }
 

@@ -52,7 +52,7 @@ private:
 };
 
 static bool IsWanted() {
-    return game_Rules.network_game && net_Manager.game_type == NET_ONLINE && lobby_Gate.statistics_address;
+    return game_Role.network_game && net_Manager.game_type == NET_ONLINE && lobby_Gate.statistics_address;
 }
 
 // --- Groups of lines

@@ -80,7 +80,7 @@ void server_OnChat(ServerPlayerSlot* speaker, const TextRequest& request) {
     for (const ServerPlayerSlot& slot : server_Slots())
         if (Hears(slot, *speaker, said.channel)) net_Send(Relayed(ToSlot(&slot)), message);
     if (!isReport) server_KeepChatLine(text_Printable(message.text));
-    if (!game_Rules.client) client_ShowChannelMessage(message.sender, message.channel, message.text);
+    if (!game_Role.client) client_ShowChannelMessage(message.sender, message.channel, message.text);
 }
 
 void server_Say(std::string_view text) {

@@ -146,7 +146,7 @@ void server_BeginUpdates() {
 
 void server_RankObjectsFor(const DCB* viewer, std::span<RankedHandle> out) {
     std::ranges::fill(out, RankedHandle{});
-    if (!game_Rules.host) server_BeginUpdates();
+    if (!game_Role.host) server_BeginUpdates();
     Viewer from(viewer);
     auto byPriority = [](RankedHandle a, RankedHandle b) { return a.priority > b.priority; };
     for (const Candidate& at : candidates) {

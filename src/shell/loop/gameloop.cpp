@@ -68,13 +68,13 @@ ProgramState loop_State = {"Game Loop", [] { Sniper_Start(0); }, Sniper_Tick, Sn
 
 // What a won mission leaves to the next one.
 static void KeepMissionFlags() {
-    if (!game_Rules.network_game && game_Session.winner == 1) game_Start.carry_flags = game_Session.mission_flags;
+    if (!game_Role.network_game && game_Session.winner == 1) game_Start.carry_flags = game_Session.mission_flags;
 }
 
 // A zone may lead from one mission into the next.
 static void EnterNextMission() {
     const char* next = player_Surroundings.nextMission;
-    if (!*next || game_Rules.network_game || game_Session.game_over || game_ExitReason) return;
+    if (!*next || game_Role.network_game || game_Session.game_over || game_ExitReason) return;
     game_Start.mission_file = next;
     game_Start.loose_file =
         game_Start.loose_file && file_Exists(next);   // an author's own may lead to one of the game's
@@ -84,7 +84,7 @@ static void EnterNextMission() {
 // A guest has no world without its server: they go at once, and read why.
 static int FindExitReason() {
     if (rec_HasEnded()) return EXIT_PLAYBACK_ENDED;
-    bool alone = game_Session.disconnected && (!game_Rules.host || game_Session.game_over);
+    bool alone = game_Session.disconnected && (!game_Role.host || game_Session.game_over);
     return alone ? EXIT_DISCONNECTED : EXIT_NONE;
 }
 
@@ -98,7 +98,7 @@ static int EndTick() {
         state_SetNext(&loop_State);
         return 1;
     case EXIT_RESTART:
-        if (game_Rules.network_game) {
+        if (game_Role.network_game) {
             state_SetNext(&loop_State);
             return 1;
         }
@@ -144,7 +144,7 @@ static int Tick() {
         net_UpdateQuality();
         net_SetNetIconLevel(net_Quality.level);
     }
-    if (game_Rules.network_game) net_FadeNetIcon();
+    if (game_Role.network_game) net_FadeNetIcon();
     TickDialogue();
     if (mainmenu_IsInGameMenuUp())
         mainmenu_TickInGameMenu();
@@ -156,7 +156,7 @@ static int Tick() {
     snd_TickDelayed();
     snd_TickCooldowns();
     snd_PlayerMoveSound(player_Local, /*set=*/nullptr);
-    if (game_Rules.host) server_Tick();
+    if (game_Role.host) server_Tick();
     snd_TickMemory();
 
     if (!game_IsPaused()) {
@@ -189,7 +189,7 @@ int Sniper_Tick() {
 }
 
 void Sniper_Draw() {
-    if (!game_Rules.client) return server_DrawScreen();
+    if (!game_Role.client) return server_DrawScreen();
     if (cine_IsFastForward() && !game_IsPaused()) return state_SetSlowDraw();
     sim_FrameFraction = game_IsPaused() ? FIXED_ONE : state_TickFraction();
     cam_UpdateView();
@@ -216,7 +216,7 @@ void Sniper_Clear() {
     inp_EndMission();
     if (rec_IsPlaying()) game_ExitReason = EXIT_PLAYBACK_ENDED;
     rec_Close();
-    if (game_Rules.host) evt_RunEndEvents();
+    if (game_Role.host) evt_RunEndEvents();
     player_SaveSlots();
     Sniper_LeaveMission();
     cine_Stop();

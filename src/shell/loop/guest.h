@@ -3,7 +3,7 @@
 #pragma once
 #include "game/role.h"
 
-inline bool guest_IsOne() { return game_Rules.network_game && !game_Rules.host; }
+inline bool guest_IsOne() { return game_Role.network_game && !game_Role.host; }
 
 bool guest_AskForMission();   // first of all: what is played, and by which rules
 bool guest_AskForWorld();     // once the ground is there: its objects

@@ -82,7 +82,7 @@ bool main_LoadTerrain(int restart) {
         polytrn_ClearDetailCacheAndScorches();
         light_Reset();
     } else {
-        polytrn_Start(water, game_Start.mission_file, game_Rules.host);
+        polytrn_Start(water, game_Start.mission_file, game_Role.host);
         LimitFog();
         polytrn_BuildQuadTree();
         gfx_Manager.RedrawLoadingProgress();

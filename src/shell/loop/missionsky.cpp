@@ -38,7 +38,7 @@ void main_ApplyMissionEnvironment() {
 
 void main_KeepMissionClock() {
     bool restarts = game_ExitReason == EXIT_RESTART || game_ExitReason == EXIT_RESTART_KEEPING_SCRIPTS;
-    bool hostGoesOn = game_ExitReason == EXIT_GAME_OVER && game_Rules.network_game && game_Rules.host;
+    bool hostGoesOn = game_ExitReason == EXIT_GAME_OVER && game_Role.network_game && game_Role.host;
     kept.reset();
     if (cfg_Settings.mptodcontinuity && (restarts || hostGoesOn)) kept = {env_GetTimeOfDay(), env_GetClockRate()};
 }

@@ -130,7 +130,7 @@ static void StartServer() {
 // Who starts afresh sees the opening; who begins again, loads or joins others plays at once.
 static void StartCinematic(int restart) {
     if (restart) return cine_EmptyHook();
-    if (game_Session.save_load_pending || game_Start.save_slot || game_Rules.network_game) return;
+    if (game_Session.save_load_pending || game_Start.save_slot || game_Role.network_game) return;
     cine_Start(file_SetExtension(game_Start.mission_file, "cin"));
     cine_ResetTick();
     cine_Tick();
@@ -197,7 +197,7 @@ static void StartScene(int restart) {
 
 static void StartEvents(int restart) {
     snd_StartMissionMusic();
-    if (game_Rules.host) evt_RunStartEvents();
+    if (game_Role.host) evt_RunStartEvents();
     wac_LoadScripts();
     StartCinematic(restart);
     if (!restart) save_BeginStartSlot();
@@ -207,7 +207,7 @@ static void StartEvents(int restart) {
 
 static void EnterGame() {
     game_ExitReason = EXIT_NONE;
-    if (game_Rules.host) server_BeginMission();
+    if (game_Role.host) server_BeginMission();
     client_EnterGame();
     net_SettleLoopBack();                       // the host's own player is in the game from the first tick on
     if (guest_IsOne()) client_WaitForEntry();   // or they would look out of the mission's corner, under water
@@ -227,7 +227,7 @@ void Sniper_Start(int restart) {
         ShowLoadingScreen(/*mission=*/"");   // the server may still be loading
         if (!guest_AskForMission()) return;
     }
-    if (game_Rules.host) stats_SetServerState(STATS_LOADING);
+    if (game_Role.host) stats_SetServerState(STATS_LOADING);
     if (!restart) {
         ShowLoadingScreen(game_Start.mission_file);
         main_ApplyVideoOptions();
@@ -246,7 +246,7 @@ void Sniper_Start(int restart) {
     gfx_Manager.DrawLoadingProgress(50);
     if (!main_MissionErrors().empty()) return Abort();
 
-    if (game_Rules.host) StartServer();
+    if (game_Role.host) StartServer();
     if (!ArmPeople()) return Abort();
     client_PumpWhileLoading();
     StartScene(restart);
@@ -260,7 +260,7 @@ void Sniper_Restart() {
     mainmenu_EndMission();
     cineed_EndMission();
     main_KeepMissionClock();
-    if (game_Rules.host) evt_RunEndEvents();
+    if (game_Role.host) evt_RunEndEvents();
     snd_Reset();
     rec_Close();
     Sniper_LeaveMission();

@@ -126,7 +126,7 @@ static const char* ReasonText(int reason) {
 
 // Nothing for one who has left by themselves.
 static std::string DescribeExit() {
-    bool lost = !game_Rules.host && net_Manager.last_disconnect.valid;   // the server's own reason, or the line's
+    bool lost = !game_Role.host && net_Manager.last_disconnect.valid;   // the server's own reason, or the line's
     std::string why = lost ? net_GetLastErrorText() : ReasonText(game_ExitReason);
     bool disconnected = game_ExitReason >= EXIT_DISCONNECTED && game_ExitReason < EXIT_LOAD_FAILED;
     if (why.empty() && disconnected) why = ReasonText(EXIT_DISCONNECTED);
@@ -141,7 +141,7 @@ static int postmenu_Tick() {
     sys_PumpMessages();
     main_Switches.playback.clear();   // it is played once, however it has ended
     bool failed = game_ExitReason == EXIT_LOAD_FAILED;
-    bool hostGoesOn = game_Rules.host && game_Rules.network_game && (failed || game_ExitReason == EXIT_GAME_OVER);
+    bool hostGoesOn = game_Role.host && game_Role.network_game && (failed || game_ExitReason == EXIT_GAME_OVER);
     if (hostGoesOn && failed) server_DropCurrentMission();
     if (hostGoesOn && server_PlayNextMission()) {
         state_SetNext(&loop_State);

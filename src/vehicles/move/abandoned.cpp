@@ -38,7 +38,7 @@ void veh_CheckAbandoned(VehicleDcb* v) {
     static constexpr int NO_RESPAWN_LEFT = 1;
     if (v->respawns_left == NO_RESPAWN_LEFT) return;
     ++v->abandon_ticks;
-    if (!game_Rules.host || v->abandon_ticks % SCAN_TICKS) return;
+    if (!game_Role.host || v->abandon_ticks % SCAN_TICKS) return;
     if (v->abandon_ticks > FIRST_SCAN && IsAttended(*v)) v->abandon_ticks = 0;
     if (v->abandon_ticks <= GRACE_TICKS || IsHome(*v)) return;
     if (v->abandon_ticks <= END_TICKS) {

@@ -60,7 +60,7 @@ void DriftInFire(const Flight& m) {
     VehicleDcb* v = m.vehicle;
     bool burns = v->health > 0 && v->health <= m.item->criticalhp;
     if (!burns || !(v->flags & DCB_AIRBORNE) || m.ai->goal.position.z - m.ground <= FIXED_ONE) return;
-    if (game_Rules.host && m.turn % 64 == 0) v->pose.yaw -= DRIFTS_ROUND;
+    if (game_Role.host && m.turn % 64 == 0) v->pose.yaw -= DRIFTS_ROUND;
     if (m.driver && !(m.driver->control & CONTROL_FREE_LOOK)) m.driver->pose.yaw -= DRIFTS_ROUND;
 }
 
@@ -271,7 +271,7 @@ void FlyByHand(const Flight& m) {
         Descend(m, CLIMB_STEP);
     else if (!veh_HasAxes(*m.driver))
         ai->goal.yaw = m.driver->control & CONTROL_FREE_LOOK ? m.vehicle->pose.yaw : m.driver->pose.yaw;
-    if (m.driver != player_Local || game_Rules.host) return;
+    if (m.driver != player_Local || game_Role.host) return;
     ai->current_speed = (ai->received_speed + ai->current_speed) >> 1;
     ai->current_side_speed = (ai->received_side_speed + ai->current_side_speed) >> 1;
 }
@@ -288,7 +288,7 @@ void Weathervane(const Flight& m) {
 
 void TakeControls(Flight* m) {
     bool byPeople = m->item->attrib & ITEM_PLAYER_CONTROL;
-    bool decides = game_Rules.host || (m->driver && m->driver == player_Local);
+    bool decides = game_Role.host || (m->driver && m->driver == player_Local);
     if (byPeople && decides && m->driver && m->driver->flags & DCB_PLAYER) {
         if (veh_HasAxes(*m->driver)) m->driver->control |= CONTROL_FREE_LOOK;
         Weathervane(*m);
@@ -479,10 +479,10 @@ void veh_MoveAircraft(DCB* object) {
         DriftInFire(m);
         bool lifts = v->health >= 1 && !(v->flags & DCB_HIDDEN) && veh_UpdateRotor(v, m.ai, /*wash=*/true);
         veh_RideSupport(v);
-        if (!game_Rules.host) FollowHost(m);
+        if (!game_Role.host) FollowHost(m);
         if (!(v->flags & DCB_DEAD)) {
             TakeControls(&m);
-            if (game_Rules.host) {
+            if (game_Role.host) {
                 if (!lifts) Descend(m, CLIMB_STEP / 2);
                 v->flags = m.ai->move_value ? v->flags | FLYING : v->flags & ~FLYING;
             } else if (!(v->flags & FLYING))

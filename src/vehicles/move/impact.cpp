@@ -18,7 +18,7 @@ void veh_HitPerson(PersonDcb* person, DCB* vehicle, FixedVec push) {
     const VehicleDcb* hit = dcb_AsVehicle(vehicle);
     if (hit && hit->driver) person->last_attacker = hit->driver;
     int most = std::max(dcb_GetMaxHealth(person), 1);
-    if (game_Rules.host)
+    if (game_Role.host)
         person_Hurt(person, static_cast<int>(int64_t{most} * (speed - HARMLESS) / (DEADLY - HARMLESS)) + 1,
                     ANIM_DEATH_BULLET);
     if (person == player_Local) player_OnHitFeedback(person->last_attacker, vehicle->pose.position);

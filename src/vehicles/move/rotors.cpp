@@ -77,7 +77,7 @@ bool veh_UpdateRotor(VehicleDcb* v, AiVehicleRecord* ai, bool wash) {
     if (v->rotor_speed == 0) ptl_DetachObjectEffect(v);   // the exhaust
     if (wash) MoveWash(v, ai);
     snd_UpdateEngine(v, v->rotor_speed, ROTOR_FULL_SPEED, GetClimb(*v));
-    return !game_Rules.host || v->rotor_speed >= ROTOR_FULL_SPEED;
+    return !game_Role.host || v->rotor_speed >= ROTOR_FULL_SPEED;
 }
 
 void veh_SpinGroundRotor(VehicleDcb* v, AiVehicleRecord* ai) {
@@ -113,7 +113,7 @@ uint8_t veh_DescribeEngine(const VehicleDcb& v) {
 
 // Its gun is set up with the object.
 void veh_SetupGunAndRotor(VehicleDcb* v, AiVehicleRecord* ai) {
-    if (game_Rules.host || !game_Rules.network_game || !ai) return;
+    if (game_Role.host || !game_Role.network_game || !ai) return;
     ai->sound_latch = v->state_byte & ENGINE_LATCHES;
     if (!(v->state_byte & ROTOR_RUNS)) return;
     v->rotor_accel = SPIN_UP;

@@ -317,19 +317,19 @@ void veh_StartTumbleWheeled(VehicleDcb* vehicle, const bool touches[4], const Fi
 // --- Who sits in it
 
 template <typename Act> static void ForOccupants(VehicleDcb* vehicle, Act act) {
-    if (!game_Rules.host) return;
+    if (!game_Role.host) return;
     for (int slot = 0; slot <= SEAT_DRIVER; ++slot)
         if (PersonDcb* person = dcb_AsPerson(dcb_FromHandle(vehicle->occupants[slot])); person && person->item)
             act(person);
 }
 
 void veh_EjectOccupants(VehicleDcb* vehicle) {
-    ASSERT(game_Rules.host);
+    ASSERT(game_Role.host);
     ForOccupants(vehicle, [](PersonDcb* person) { dcb_ServerDismount(person); });
 }
 
 void veh_KillOccupants(VehicleDcb* vehicle) {
-    ASSERT(game_Rules.host);
+    ASSERT(game_Role.host);
     ForOccupants(vehicle, [](PersonDcb* person) {
         person->hit_animation = dcb_PickAnimation(person, HIT_ROUND, 2, 2);
         person->health = 0;

@@ -16,7 +16,7 @@
 
 class Rounds : public testing::Test, public Range {
 protected:
-    ~Rounds() override { game_Rules.network_game = false, game_Rules.host = true; }
+    ~Rounds() override { game_Role.network_game = false, game_Role.host = true; }
     static Round* IntoTheSky(const char* ammo, DCB* owner = nullptr, uint8_t speedScale = 0) {
         return Shoot(ammo, Metres(0, 0, 500), Metres(100, 0, 500), owner, speedScale);
     }
@@ -151,10 +151,10 @@ TEST_F(Rounds, DamageGoesByZoneAndArmour) {
     EXPECT_EQ(damage(2), Ammo("RIFLE_556").min_damage);
     Ammo("RIFLE_556").max_damage = 40;
     EXPECT_EQ(damage(14), 40);
-    game_Rules.network_game = true;
+    game_Role.network_game = true;
     game_Match.oneshotkill = 1;
     EXPECT_EQ(damage(18), 2000);
-    game_Rules.host = false;
+    game_Role.host = false;
     EXPECT_EQ(damage(14), 0);
 }
 

@@ -19,7 +19,7 @@ protected:
         test_LoadItems("begin \"Bunker\"\n id 7001\n type 5\n attrib: ChangeTeam SpawnPoint\nend\n"
                        "begin \"Flag\"\n id 4093\n type 6\nend\n");
         game_Start.game_type = GAMETYPE_TDM;
-        game_Rules.network_game = true;
+        game_Role.network_game = true;
         std::filesystem::remove("score.ini");
         score_Create();
         server_InitSlotTable(12);

@@ -270,8 +270,8 @@ TEST(Screens, AGuestWithOneLifeReadsWhetherHeMayWatch) {
     MenuProgram program(WIDTH, HEIGHT);
     program.ChooseMission();
     ASSERT_EQ(program.Screen(), "DEATH");
-    const GameRules rules = game_Rules;
-    game_Rules = {.host = false, .network_game = true};
+    const GameRole rules = game_Role;
+    game_Role = {.host = false, .network_game = true};
     game_Match.mp_permanent_death = 1;
     player_Local->flags |= DCB_DEAD;
     for (auto [flags, text] : {std::pair<uint32_t, const char*>{SERVER_SPECTATORS, "Click anywhere to watch the game."},
@@ -282,7 +282,7 @@ TEST(Screens, AGuestWithOneLifeReadsWhetherHeMayWatch) {
     }
     player_Local->flags &= ~DCB_DEAD;
     game_Match.mp_permanent_death = 0;
-    game_Rules = rules;
+    game_Role = rules;
 }
 
 TEST(Screens, AMissionThatEndsUnaskedSaysWhy) {

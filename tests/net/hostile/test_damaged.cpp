@@ -31,7 +31,7 @@ TEST(DamagedMessages, TheWorldGoesOn) {
     };
     std::vector<std::pair<int, FixedVec>> before;
     for (const VehicleDcb& thing : dcb_Moving()) before.emplace_back(thing.item_index, thing.pose.position);
-    game_Rules.host = false;
+    game_Role.host = false;
     for (int round = 0; round < 3000; ++round) {
         uint8_t id = IDS[dice() % std::size(IDS)];
         ByteWriter out;
@@ -51,7 +51,7 @@ TEST(DamagedMessages, TheWorldGoesOn) {
         Deliver(id, out.Data());
         if (round % 10 == 0) game.Play(1);
     }
-    game_Rules.host = true;
+    game_Role.host = true;
     EXPECT_NE(player_Local, nullptr);
     int changed = 0;
     for (size_t i = 0; i < before.size(); ++i)

@@ -81,7 +81,7 @@ protected:
     }
 
     static void Receive(const std::vector<Sent>& messages) {
-        game_Rules.host = false;
+        game_Role.host = false;
         client_Setup.takes_world = true;
         mission_Reset();
         for (const Sent& message : messages)
@@ -92,7 +92,7 @@ protected:
                 }
         client_LinkObjects();
         client_Setup.takes_world = false;
-        game_Rules.host = true;
+        game_Role.host = true;
     }
 
     PlayedGame game{"island.bms", 0, 0};

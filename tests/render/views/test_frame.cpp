@@ -120,7 +120,7 @@ TEST(Frame, TheCameraStandsWhereThePlayersStateAndTheHostsRulesPutIt) {
         game.player->mount_kind = is(DRIVES) ? MOUNT_DRIVER : MOUNT_NONE;
         game.player->flags = is(DEAD) ? flags | DCB_DEAD : flags;
         game_Session.outside_view = is(OUTSIDE);
-        game_Rules.network_game = is(NETWORK);
+        game_Role.network_game = is(NETWORK);
         game_Match.mpattrib = is(OWN_EYES) ? RULE_OWN_EYES : 0;
         client_State.choosing_insertion = is(CHOOSES);
         spectator_SetAllowed(is(SPECTATES));
@@ -130,7 +130,7 @@ TEST(Frame, TheCameraStandsWhereThePlayersStateAndTheHostsRulesPutIt) {
     }
     spectator_SetAllowed(false);
     client_State.choosing_insertion = false;
-    game_Rules.network_game = false;
+    game_Role.network_game = false;
     game.player->mount_kind = MOUNT_NONE;
     game.player->flags = flags;
 }

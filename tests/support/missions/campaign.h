@@ -78,33 +78,26 @@ inline const std::vector<WalkStep> WAY_HOME = {
 
 inline const std::vector<WalkStep> LONG_WAY_ROUND = {
     // wide round the point and the skerry
-    {.deed = Deed::WAIT, .message = "Good morning, Heron"},
-    {.deed = Deed::DRIVE, .x = 400, .y = 150},
-    {.deed = Deed::DRIVE, .x = 395, .y = 40},
-    {.deed = Deed::DRIVE, .x = 340, .y = -70},
-    {.deed = Deed::DRIVE, .x = 250, .y = -230},
-    {.deed = Deed::DRIVE, .x = 230, .y = -390},
-    {.deed = Deed::DRIVE, .x = 130, .y = -490},
-    {.deed = Deed::DRIVE, .x = -90, .y = -490},
-    {.deed = Deed::DRIVE, .x = -160, .y = -410},
-    {.deed = Deed::DRIVE, .x = -140, .y = -300},
-    {.deed = Deed::DRIVE, .x = -85, .y = -180},
-    {.deed = Deed::DRIVE, .x = -77, .y = -122},
-    {.deed = Deed::LEAVE},
-// At the tank's gun, while Farrow drives it from one place to the next.
-inline const std::vector<WalkStep> IRON_TO_THE_BRIDGE = {
-    {.deed = Deed::WAIT, .message = "Our captain does not like that battery"},
-    {.deed = Deed::BOARD, .number = 1300, .seat = 1},
-    {.deed = Deed::SHOOT, .number = 1350, .seconds = 90},
-    {.deed = Deed::SHOOT, .number = 22, .seconds = 90},
-    {.deed = Deed::SHOOT, .number = 23, .seconds = 90},
-    {.deed = Deed::SHOOT, .number = 42, .seconds = 90},
-    {.deed = Deed::SHOOT, .number = 43, .seconds = 90},
-    {.deed = Deed::SHOOT, .number = 40, .seconds = 90},
-    {.deed = Deed::SHOOT, .number = 41, .seconds = 90},
-    {.deed = Deed::SHOOT, .number = 1351, .seconds = 90},
-    {.deed = Deed::WAIT, .message = "The bridge is yours"},
-};
+    {.deed = Deed::WAIT, .message = "Good morning, Heron"}, {.deed = Deed::DRIVE, .x = 400, .y = 150},
+    {.deed = Deed::DRIVE, .x = 395, .y = 40}, {.deed = Deed::DRIVE, .x = 340, .y = -70},
+    {.deed = Deed::DRIVE, .x = 250, .y = -230}, {.deed = Deed::DRIVE, .x = 230, .y = -390},
+    {.deed = Deed::DRIVE, .x = 130, .y = -490}, {.deed = Deed::DRIVE, .x = -90, .y = -490},
+    {.deed = Deed::DRIVE, .x = -160, .y = -410}, {.deed = Deed::DRIVE, .x = -140, .y = -300},
+    {.deed = Deed::DRIVE, .x = -85, .y = -180}, {.deed = Deed::DRIVE, .x = -77, .y = -122}, {.deed = Deed::LEAVE},
+    // At the tank's gun, while Farrow drives it from one place to the next.
+    inline const std::vector<WalkStep> IRON_TO_THE_BRIDGE = {
+        {.deed = Deed::WAIT, .message = "Our captain does not like that battery"},
+        {.deed = Deed::BOARD, .number = 1300, .seat = 1},
+        {.deed = Deed::SHOOT, .number = 1350, .seconds = 90},
+        {.deed = Deed::SHOOT, .number = 22, .seconds = 90},
+        {.deed = Deed::SHOOT, .number = 23, .seconds = 90},
+        {.deed = Deed::SHOOT, .number = 42, .seconds = 90},
+        {.deed = Deed::SHOOT, .number = 43, .seconds = 90},
+        {.deed = Deed::SHOOT, .number = 40, .seconds = 90},
+        {.deed = Deed::SHOOT, .number = 41, .seconds = 90},
+        {.deed = Deed::SHOOT, .number = 1351, .seconds = 90},
+        {.deed = Deed::WAIT, .message = "The bridge is yours"},
+    };
 inline const std::vector<WalkStep> IRON_BRIDGE_HELD = {
     {.deed = Deed::SHOOT, .number = 50, .seconds = 90},    {.deed = Deed::SHOOT, .number = 51, .seconds = 90},
     {.deed = Deed::SHOOT, .number = 52, .seconds = 90},    {.deed = Deed::SHOOT, .number = 53, .seconds = 90},

@@ -26,8 +26,8 @@ static int Unpack(VehicleDcb* vehicle, const Bytes& data) {
 
 // The host's vehicle in a world where this program is only a client, as long as it lives.
 struct AsClient {
-    AsClient() { game_Rules.host = false; }
-    ~AsClient() { game_Rules.host = true; }
+    AsClient() { game_Role.host = false; }
+    ~AsClient() { game_Role.host = true; }
 };
 
 TEST(VehicleRecords, ThePackedStateIsTheOneThatPeersKnow) {

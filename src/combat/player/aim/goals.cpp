@@ -63,7 +63,7 @@ void player_CycleGoal(int direction) {
     PlayerGoals& g = player_Goals;
     DCB* next = g.list.size() < 2 ? nullptr : NextGoal(g.selected, direction, Any);
     if (!next) return;
-    bool targets = game_Rules.network_game && gametype_HasTargets(game_Start.game_type);
+    bool targets = game_Role.network_game && gametype_HasTargets(game_Start.game_type);
     if (targets && IsTarget(next) && next->health < 1 && next != g.skipped) {
         g.skipped = next;
         next = NextGoal(next, direction, Any);
@@ -170,7 +170,7 @@ static void LeaveDestroyedTarget() {
 void player_UpdateGoal() {
     PlayerGoals& g = player_Goals;
     if (g.list.empty()) return;
-    if (game_Rules.network_game && gametype_HasTargets(game_Start.game_type)) LeaveDestroyedTarget();
+    if (game_Role.network_game && gametype_HasTargets(game_Start.game_type)) LeaveDestroyedTarget();
     bool carries = player_Local && player_Local->carried;
     bool carriesNow = std::exchange(g.carries, carries) != carries;
     if (g.list.size() == 1) {

@@ -33,7 +33,7 @@ bool player_DropWeaponNow(DCB* player) {
                         .heading = TopByte(player->pose.yaw),
                         .pitch = TopByte(player->pose.pitch),
                         .flags = DropRequest::SLOW,
-                        .lifetime = game_Rules.network_game ? LIFE_IN_NETWORK : LIFE_ALONE};
+                        .lifetime = game_Role.network_game ? LIFE_IN_NETWORK : LIFE_ALONE};
     if (player->flags & DCB_CARRIED) request.flags |= DropRequest::THROWN;
     net_SendToServer(request);
     return true;

@@ -170,7 +170,7 @@ void player_StepZero(int step) {
     WeaponSlot* slot = player_Slot();
     const WeaponDef* w = player_Weapon();
     if (!player_IsViewThroughOptics() || !w->zero_count) return;
-    int lowest = w->zero_extra ? w->zero_extra : game_Rules.network_game ? 0 : -1;
+    int lowest = w->zero_extra ? w->zero_extra : game_Role.network_game ? 0 : -1;
     int index = std::min(std::max(slot->zero_index + step, lowest), std::min(w->zero_count, ZERO_STEPS - 1));
     if (index == slot->zero_index) return;
     snd_Play2D(snd_Named.scope_zero);

@@ -121,8 +121,8 @@ int rounds_ComputeHitDamage(Round* round, const AmmoDef& ammo, const DCB* owner,
     if (armoured) rounds_ArmourSlowdown(round, ammo.armor_density[grade]);   // on the way out
     if (person) rounds_FlightStep(round, NO_TUMBLE, BODY_DRAG);
     // All programs slow the round alike, but only the host does harm.
-    if (game_Rules.network_game && !game_Rules.host) return 0;
-    return game_Rules.network_game && game_Match.oneshotkill ? ONE_SHOT_DAMAGE : static_cast<int>(damage);
+    if (game_Role.network_game && !game_Role.host) return 0;
+    return game_Role.network_game && game_Match.oneshotkill ? ONE_SHOT_DAMAGE : static_cast<int>(damage);
 }
 
 // What the target lets through.
@@ -139,7 +139,7 @@ static int LimitDamage(int damage, const AmmoDef& ammo, const DCB* target) {
 // Before the health falls.
 static void RecordKill(Round* round, DCB* target) {
     if (!(target->flags & DCB_DEAD)) stats_RecordHit(round->carrier, target, 1.0f);
-    if (!game_Rules.host) return;
+    if (!game_Role.host) return;
     target->weapon_stat = round->weapon_stat;
     if (!(target->flags & DCB_PLAYER)) return;
     if (++round->kills > 1) target->flags2 |= DCB2_MULTIPLE_KILL;
@@ -156,12 +156,12 @@ bool rounds_ApplyHitDamage(Round* round, DCB* target, const HitSegment& segment)
     FixedVec incoming = round->velocity;
     int damage = LimitDamage(rounds_ComputeHitDamage(round, ammo, owner, target, segment), ammo, target);
     if (rounds_IsProtectedHit(target, owner)) return stops;
-    if (owner && game_Rules.host) evt_MarkHits(owner, target);
+    if (owner && game_Role.host) evt_MarkHits(owner, target);
 
     bool alive = target->health > 0;
     if (alive && damage >= target->health) RecordKill(round, target);
     if (!target->item) return stops;   // its event function has removed it
-    if (game_Rules.host) target->health = static_cast<int16_t>(target->health - damage);
+    if (game_Role.host) target->health = static_cast<int16_t>(target->health - damage);
     if (damage > 0 && owner) server_OnPlayerHurtByPlayer(target, owner);
 
     rounds_FillDamageInfo(round, &damageInfo);
@@ -174,7 +174,7 @@ bool rounds_ApplyHitDamage(Round* round, DCB* target, const HitSegment& segment)
         target->killing_ammo = round->ammo;
     }
     if (target->on_event) target->on_event(target, EVENT_ROUND, 0);
-    bool felt = damage > FELT_DAMAGE || !game_Rules.host;   // a guest doesn't know how much it was
+    bool felt = damage > FELT_DAMAGE || !game_Role.host;   // a guest doesn't know how much it was
     if (target == player_Local && alive && felt) player_OnHitFeedback(owner, segment.start);
     return stops;
 }

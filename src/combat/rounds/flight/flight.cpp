@@ -58,7 +58,7 @@ static void IgnoreShooter(HitSegment* segment, const Round& round) {
 static Fixed HitRadiusOf(const Round& round) {
     const DCB* owner = round.carrier;
     bool remote =
-        game_Rules.network_game && game_Rules.host && owner && owner->flags & DCB_PLAYER && owner != player_Local;
+        game_Role.network_game && game_Role.host && owner && owner->flags & DCB_PLAYER && owner != player_Local;
     return remote && game_Match.fatbullets ? std::max(round.hit_radius, FAT_BULLET) : round.hit_radius;
 }
 

@@ -16,7 +16,7 @@ static constexpr Fixed CHARGE_RISE = FIXED_ONE / 5;   // of its blast over the g
 static bool Thinks(DCB* charge, int code) {
     if (code != EVENT_THINK) return false;
     charge->think = WATCH_TICKS;
-    return game_Rules.host;
+    return game_Role.host;
 }
 
 static FixedPose BlastPose(const DCB* charge) {

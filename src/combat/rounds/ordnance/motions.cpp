@@ -141,7 +141,7 @@ void obj_ChargeMotion(DCB* object) {
     Bounce(round, *contact);
     if (!rests) return;
     round->velocity = {};
-    if (game_Rules.host) Place(round, contact->object);
+    if (game_Role.host) Place(round, contact->object);
 }
 
 // --- Flares
@@ -188,7 +188,7 @@ void obj_GuidedMotion(DCB* object) {
     if (age % SEEK_TICKS == 0) {
         const DCB* before = std::exchange(round->homing, Seek(round, ammo));
         bool isNew = round->homing && round->homing != before;
-        if (isNew && game_Rules.host && ai_IsMissileAmmo(round->ammo)) ai_Post(round->homing, AI_MESSAGE_MISSILE);
+        if (isNew && game_Role.host && ai_IsMissileAmmo(round->ammo)) ai_Post(round->homing, AI_MESSAGE_MISSILE);
     }
 
     FixedPose wanted = round->pose;

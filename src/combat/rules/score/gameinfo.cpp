@@ -46,12 +46,12 @@ static void AddEndConditions(GameInfo* info) {
         addIfAny(END_BLUE_FLAGS, server_State.team_flags[BLUE]);
     }
     if (type == GAMETYPE_FB || type == GAMETYPE_FM) gameinfo_AddCondition(info, END_FLAGS, game_Match.max_score);
-    if (game_Rules.network_game && !(type & GAMETYPE_BIT_COOP)) addIfAny(END_TIME_LIMIT, game_Match.time_limit);
+    if (game_Role.network_game && !(type & GAMETYPE_BIT_COOP)) addIfAny(END_TIME_LIMIT, game_Match.time_limit);
 }
 
 void gameinfo_Build(GameInfo* info) {
     gameinfo_Clear(info);
-    if (!game_Rules.host) return;
+    if (!game_Role.host) return;
     info->server_name = game_Match.game_name.substr(0, SERVER_NAME_MOST);
     info->mission_name.assign(mission_Header.name, strnlen(mission_Header.name, sizeof mission_Header.name));
     info->game_type = game_Start.game_type;

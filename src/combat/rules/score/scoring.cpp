@@ -200,7 +200,7 @@ static bool Score(int gameType, const GameTypeRules& rules, const Party& who, in
 }
 
 int score_AddEvent(int gameType, DCB* subject, int event, DCB* other, int value) {
-    ASSERT(game_Rules.host);
+    ASSERT(game_Role.host);
     const GameTypeRules* rules = score_GetRecord(score_GetTable(), score_GetRecordIndex(gameType));
     if (!rules || !subject) return -1;
     Party who = PartyOf(gameType, subject), whom = PartyOf(gameType, other);

@@ -23,7 +23,7 @@ static struct SpawnMarkerBudget {
 void spawnmarker_Clear() { budget = {}; }
 
 bool spawnmarker_AddVehicle(DCB* object, int team) {
-    ASSERT(game_Rules.host);
+    ASSERT(game_Role.host);
     VehicleDcb* vehicle = dcb_AsVehicle(object);
     if (vehicle && team < 0) team = vehicle->team;
     if (!vehicle || team < 1 || team >= TEAMS) return false;

@@ -27,7 +27,7 @@ static void AddQueue(DCB* object) {
 }
 
 void spawnq_Build() {
-    ASSERT(game_Rules.host);
+    ASSERT(game_Role.host);
     queues.clear();
     for (DCB& object : dcb_Static()) AddQueue(&object);
     for (DCB& object : dcb_Moving()) AddQueue(&object);
@@ -60,7 +60,7 @@ void spawnq_TickAll() {
 }
 
 bool spawnq_Join(const DCB* point, ServerPlayerSlot* slot) {
-    ASSERT(game_Rules.host);
+    ASSERT(game_Role.host);
     bool added = false;
     for (SpawnQueue& queue : queues) {
         if (queue.point != point) {

@@ -67,7 +67,7 @@ void takeover_ForgetObject(const DCB* object) {
 // What the server reports
 
 TakeoverClaim* takeover_Claim(DCB* object, int team, DCB* claimer) {
-    ASSERT(game_Rules.host);
+    ASSERT(game_Role.host);
     if (object->zone && !server_Zones.CanTakeZone(1, object) && !server_Zones.CanTakeZone(2, object)) return nullptr;
     TakeoverClaim* claim = takeover_FindClaim(object, team);
     if (!claim) return &manager.claims.emplace_back(TakeoverClaim{object, team, claimer});
@@ -85,7 +85,7 @@ void takeover_AddOccupant(const DCB* object, DCB* player) {
 }
 
 CaptureRecord* takeover_CreateCapture(DCB* object, int team, int progress, int target, DCB* claimer) {
-    ASSERT(game_Rules.host);
+    ASSERT(game_Role.host);
     if (!server_Zones.CanTakeZone(team, object)) return nullptr;
     return &manager.captures.emplace_back(CaptureRecord{object, team, progress, target, claimer});
 }

@@ -18,6 +18,6 @@ void charattr_Dress(PersonDcb* player) {
     player->item_index = index;
     player->item = item;
     player->model = item->models[0];
-    if (game_Rules.network_game) avatar_Table.BindObject(player, player->avatar);
+    if (game_Role.network_game) avatar_Table.BindObject(player, player->avatar);
     sim_AttachAnimation(player);
 }

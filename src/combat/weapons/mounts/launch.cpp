@@ -49,7 +49,7 @@ DCB* wpn_FindHeatSeekTarget(DCB* object) {
     if (!index || ammo->heat_det_range <= 0) return nullptr;
     SensorQuery query{.object = object,
                       .flags = SENSE_HEAT | SENSE_PEOPLE | SENSE_MOVING | SENSE_DECOYS | SENSE_NOT_CARRIER,
-                      .kind = game_Rules.network_game ? PREFER_HEAT : PREFER_ON_AXIS,
+                      .kind = game_Role.network_game ? PREFER_HEAT : PREFER_ON_AXIS,
                       .heat_range = std::min<int>(ammo->heat_det_range, INT16_MAX) * FIXED_ONE,
                       .heat_cone = ammo->boresight_maxang,
                       .team = SideOf(OperatorOf(object))};
@@ -69,7 +69,7 @@ static void ShowLaunch(const FixedPose& launch, DCB* owner, const AmmoDef& ammo)
 void wpn_LaunchEffect(const FixedPose& launch, DCB* owner, int ammo) {
     ShowLaunch(launch, owner, *ammo_GetDef(ammo));
     DCB* shooter = OperatorOf(owner);
-    if (!game_Rules.host && (!shooter || shooter != player_Local)) return;
+    if (!game_Role.host && (!shooter || shooter != player_Local)) return;
     client_SendFireRequest({.origin = launch,
                             .owner = shooter,
                             .target = owner && owner->ai ? owner->ai->target : nullptr,
@@ -79,7 +79,7 @@ void wpn_LaunchEffect(const FixedPose& launch, DCB* owner, int ammo) {
 }
 
 void wpn_LaunchEffectHost(const FixedPose& launch, DCB* owner, int ammo) {
-    if (!game_Rules.host && game_Rules.network_game) return;
+    if (!game_Role.host && game_Role.network_game) return;
     client_SendFireRequest({.origin = launch, .owner = owner, .flags = SHOT_BY_AMMO, .weapon = ammo});
     ShowLaunch(launch, owner, *ammo_GetDef(ammo));
 }

@@ -71,9 +71,9 @@ void wpn_TakeVehicleGun(PersonDcb* driver, VehicleDcb* vehicle) {
 
 bool wpn_MountGun(PersonDcb* gunner, VehicleDcb* gun, int seat, bool force) {
     bool unarmed = (gunner->flags & DCB_PLAYER) && !gunner->weapon;
-    if (!force && !game_Rules.network_game && unarmed) return false;
+    if (!force && !game_Role.network_game && unarmed) return false;
     if (gunner == player_Local) player_ResetZoom();
-    if (game_Rules.host && gun->driver && gun->driver != gunner) return false;
+    if (game_Role.host && gun->driver && gun->driver != gunner) return false;
 
     VehicleDcb* parent = dcb_AsVehicle(gun->parent);
     if (parent && (gun->gun.view_flags & SLOT_OF_PARENT)) {

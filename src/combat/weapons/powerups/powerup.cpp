@@ -134,7 +134,7 @@ static void LieDown(DCB* weapon) {
 }
 
 void powerup_Event(DCB* object, int code, int) {
-    if (code == EVENT_THINK && object->placed && game_Rules.host) server_SendObjectDelete(object);
+    if (code == EVENT_THINK && object->placed && game_Role.host) server_SendObjectDelete(object);
 }
 
 static bool Touches(const PersonDcb* person, const DCB* object, Fixed arm = ARM) {
@@ -170,7 +170,7 @@ static bool IsInTheWay(const DCB* object) {
 void powerup_RespawnTick(DCB* object) {
     PowerupState& state = object->powerup;
     if (object->velocity != FixedVec{}) LieDown(object);
-    if (!game_Rules.host || state.respawns_left == 0 || state.countdown == PRESENT) return;
+    if (!game_Role.host || state.respawns_left == 0 || state.countdown == PRESENT) return;
     if (--state.countdown > 0) return;
     if (IsInTheWay(object)) {
         state.countdown = 1;
@@ -241,7 +241,7 @@ void powerup_pickup(ActionDef* action, DCB* object, DCB* picker) {
 void powerup_RunPickup(DCB* picker, DCB* object) { Run(object->powerup.pickup_action, object, picker); }
 
 void powerup_TouchNearby(PersonDcb* person) {
-    if (!game_Rules.host || !CanTake(person)) return;
+    if (!game_Role.host || !CanTake(person)) return;
     for (int i = person->nearby_count - 1; i >= 0; --i) {   // backwards: what is taken may leave the list
         DCB* object = i < person->nearby_count ? person->nearby[i] : nullptr;
         if (object && object->powerup.def && Touches(person, object)) powerup_RunPickup(person, object);

@@ -205,7 +205,7 @@ static int Surplus(const WeaponSlot* slot, const DCB* owner) {
 }
 
 bool wpn_IsAmmoFull(const DCB* owner, int weaponId) {
-    if (!game_Rules.host) return false;
+    if (!game_Role.host) return false;
     if (const WeaponSlot* gun = GunOf(owner)) return wpn_GunIsFull(gun->mount);
     WeaponSlot* slots = wpn_SlotsOf(owner);
     if (!slots) return false;

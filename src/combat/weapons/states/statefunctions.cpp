@@ -27,7 +27,7 @@ static constexpr int BARREL_SHIFT = 4;   // to SHOT_BARREL; the four barrels tak
 static int PhaseOf(const WeaponSlot* slot) { return slot->phase & ~PHASE_RELOAD_ASKED; }
 static bool IsLocal(const DCB* owner) { return owner && owner == player_Local; }
 // Whose rounds are counted here. The host says when the others reload.
-static bool CountsRounds(const DCB* owner) { return IsLocal(owner) || game_Rules.host; }
+static bool CountsRounds(const DCB* owner) { return IsLocal(owner) || game_Role.host; }
 
 // --- Shared steps ----------------------------------------------------------------------------------------------
 

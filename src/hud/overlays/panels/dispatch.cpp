@@ -29,9 +29,9 @@ void overlay_DrawFrameRate() {
 }
 
 void overlay_DrawQuitConfirm() {
-    const char* key = !game_Rules.network_game ? "STROVER5"
-                      : game_Rules.host        ? "STROVER_QUITSERVER"
-                                               : "STROVER_QUITCLIENT";
+    const char* key = !game_Role.network_game ? "STROVER5"
+                      : game_Role.host        ? "STROVER_QUITSERVER"
+                                              : "STROVER_QUITCLIENT";
     text_DrawStdBox({280, 340, 744, 428});
     hud_DrawText({512, 364}, hud_Text(key), text_Fonts.banner, game_TextColour(), ALIGN_CENTRED);
 }
@@ -98,20 +98,20 @@ void overlay_DrawInfo() {
     if (session.kill_list && !session.game_over) overlay_DrawKillList();
     client_DrawOverlays();
     dbginfo_DrawPanel();
-    if (session.info_pages && game_Rules.network_game) overlay_DrawServerInfo();
+    if (session.info_pages && game_Role.network_game) overlay_DrawServerInfo();
     if (session.objectives) overlay_DrawObjectives(15, scr_ViewBand.virtual_top + 240);
-    if (session.briefing || (session.info_pages && !game_Rules.network_game)) overlay_DrawBriefing();
+    if (session.briefing || (session.info_pages && !game_Role.network_game)) overlay_DrawBriefing();
     if (session.key_help_page) overlay_DrawKeyHelp();
     if (!cluttered) return;
     if (session.quit_confirm) overlay_DrawQuitConfirm();
-    if ((session.quit_confirm || IsAskingForSlot()) && !game_Rules.network_game && overlay_CountSaves() > 0)
+    if ((session.quit_confirm || IsAskingForSlot()) && !game_Role.network_game && overlay_CountSaves() > 0)
         overlay_DrawSaveSlots();
 }
 
 void overlay_DrawGame() {
     const GameSession& session = game_Session;
     const Prompt& prompt = prompt_Get();
-    if (session.game_over && game_Rules.network_game) {
+    if (session.game_over && game_Role.network_game) {
         overlay_DrawEndOfGame();
     } else if (session.game_over) {
         mainmenu_RequestCloseInGameMenu();

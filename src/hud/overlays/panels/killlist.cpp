@@ -60,7 +60,7 @@ static std::vector<std::string> HeaderLines() {
     std::vector<std::string> lines;
     const char* title = text_GetMissionString("info", "title");
     if (*title) lines.push_back(text_Format("%s: %s", text_GetGameString("hud", "hud_mission"), title));
-    if (game_Rules.network_game) lines.push_back(overlay_GetWinConditionText(game_Start.game_type));
+    if (game_Role.network_game) lines.push_back(overlay_GetWinConditionText(game_Start.game_type));
     lines.push_back(text_Format("%s %i", ClientText("STRCLI04"), Board().players - Board().spectators));
     if (Board().spectators) lines.push_back(text_Format("%s %i", ClientText("STRCLI23"), Board().spectators));
     AddTeamLines(&lines);

@@ -16,7 +16,7 @@ static uint32_t PromptColour(PromptKind kind) {
     case PROMPT_CHAT:
         return COLOUR_GREEN;
     case PROMPT_TEAM_CHAT:
-        return game_Rules.network_game && game_Rules.client ? COLOUR_TEAM_1 : hud_GetTextColour();
+        return game_Role.network_game && game_Role.client ? COLOUR_TEAM_1 : hud_GetTextColour();
     case PROMPT_CONSOLE:
     case PROMPT_QUESTION:
         return COLOUR_TEAM_1;
@@ -68,7 +68,7 @@ void overlay_DrawConsolePanel() { DrawLogPanel("STROVR_CONSOLEMESSAGES", hud_Thi
 
 void overlay_DrawServerChat(int x, int y) {
     constexpr int LINES = 4;
-    bool chat = game_Rules.network_game && game_Rules.client;
+    bool chat = game_Role.network_game && game_Role.client;
     for (int row = 0; row < LINES; ++row) {
         const MessageLine& line = (chat ? hud_ChatLog : hud_SystemLog).lines[static_cast<size_t>(LINES - 1 - row)];
         hud_DrawText({x, y + 8 + 24 * row}, line.text, text_Fonts.plain, line.colour, ALIGN_LEFT,

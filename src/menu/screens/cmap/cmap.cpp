@@ -25,7 +25,7 @@ static void OnTabWithoutMap(MenuEvent, const WindowEvent&, int) { cmap_UseMap(nu
 
 // Who plays alone has no team, and who watches takes no part in one.
 static void EnableTabs() {
-    bool together = game_Rules.network_game, takesPart = together && !client_State.spectator;
+    bool together = game_Role.network_game, takesPart = together && !client_State.spectator;
     bool leads = takesPart && std::ranges::any_of(client_Players.entries, cmap_Follows);
     CMAP.Enable("RADIO_TAB_ORDERS", leads);
     CMAP.Enable("RADIO_TAB_TEAM", takesPart);

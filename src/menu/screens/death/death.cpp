@@ -93,12 +93,12 @@ void deathscr_Setup() {
 }
 
 bool deathscr_IsDeadForGood() {
-    return game_Rules.network_game && game_Match.mp_permanent_death && (player_Local->flags & DCB_DEAD);
+    return game_Role.network_game && game_Match.mp_permanent_death && (player_Local->flags & DCB_DEAD);
 }
 
 static bool MaySwapTeams() {
     bool hasSides = game_IsTeamGame() && !(game_Start.game_type & GAMETYPE_BIT_COOP);
-    bool allowed = game_Rules.network_game && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM);
+    bool allowed = game_Role.network_game && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM);
     return allowed && hasSides && player_Local->team && !deathscr_IsDeadForGood();
 }
 

@@ -162,7 +162,7 @@ static void UpdateInstructions(bool dead) {
 
 static void UpdateForOneLife() {
     bool mayWatch =
-        game_Rules.host ? cfg_Settings.mpnumspectatorsmax != 0 : (client_State.server_flags & SERVER_SPECTATORS) != 0;
+        game_Role.host ? cfg_Settings.mpnumspectatorsmax != 0 : (client_State.server_flags & SERVER_SPECTATORS) != 0;
     Say("STATIC_INSTRUCTIONS_MSG", Text("STROVER_PERMANENTDEATH"));
     Say("STATIC_INSTRUCTIONS2_MSG", Text(mayWatch ? "STROVER_SPECTATORSPAWN" : "STROVER_NORESPAWN"));
     int seconds = game_Session.time_left / TICKS_PER_SECOND;

@@ -39,7 +39,7 @@ static bool MayPlay(int characterClass) { return client_State.classes >> charact
 // Their own, or the next that this mission has.
 static int weaponscr_PickClass() {
     int own = player_Local->character_class;
-    if (!game_Rules.network_game || own < FIRST_CLASS || own > LAST_CLASS) return own;
+    if (!game_Role.network_game || own < FIRST_CLASS || own > LAST_CLASS) return own;
     for (int i = 0; i < CLASSES; ++i)
         if (int next = FIRST_CLASS + (own - FIRST_CLASS + i) % CLASSES; MayPlay(next)) return next;
     return own;
@@ -48,8 +48,8 @@ static int weaponscr_PickClass() {
 static void ShowClasses() {
     static constexpr const char* TEXTS[CLASSES] = {"CHARCLASS_MEDIC", "CHARCLASS_SNIPER", "CHARCLASS_GUNNER",
                                                    "CHARCLASS_RIFLEMAN", "CHARCLASS_ENGINEER"};
-    WEAPON.Show("PLAYER_CLASS", game_Rules.network_game);
-    WEAPON.Show("STATIC_PLAYER_CLASS", game_Rules.network_game);
+    WEAPON.Show("PLAYER_CLASS", game_Role.network_game);
+    WEAPON.Show("STATIC_PLAYER_CLASS", game_Role.network_game);
     auto* classes = WEAPON.Find<_SpinListWnd>("PLAYER_CLASS");
     if (!classes) return;
     classes->DeleteItem(SPIN_ALL);
@@ -67,7 +67,7 @@ static void weaponscr_LoadSideLoadouts(int side) {
     armory.side = side;
     armory.texts.fill(game_Start.loadout);
     const LoadoutRecord* chosen = profile_CurrentLoadout();
-    if (!chosen || !game_Rules.network_game) return;
+    if (!chosen || !game_Role.network_game) return;
     for (int c = FIRST_CLASS; c <= LAST_CLASS; ++c)
         TextOf(c) = chosen->side[side].texts[static_cast<size_t>(c - FIRST_CLASS)];
 }
@@ -85,7 +85,7 @@ static void ShowWeapons() {
 }
 
 static void weaponscr_OnClassChange(MenuEvent event, const WindowEvent& data, int) {
-    if (event != EVENT_SPIN_CHANGED || !game_Rules.network_game) return;
+    if (event != EVENT_SPIN_CHANGED || !game_Role.network_game) return;
     TextOf(armory.character_class) = playerinfo_BuildLoadoutString();
     armory.character_class = data.As<SpinEvent>().value;
     ShowWeapons();
@@ -96,13 +96,13 @@ static void weaponscr_OnClassChange(MenuEvent event, const WindowEvent& data, in
 // The host decides, and its answer arms the player. Until then they have nothing in their hands.
 static void AskHost() {
     client_SendLoadout(player_Local->team, armory.character_class, game_Start.loadout, player_State.selected);
-    if (!game_Rules.host) wpn_ClearSlots(player_State.slots, player_Local);
+    if (!game_Role.host) wpn_ClearSlots(player_State.slots, player_Local);
 }
 
 // False: the lists stay up, as there is nobody to arm.
 static bool TakeLoadout() {
-    ServerPlayerSlot* slot = game_Rules.network_game ? nullptr : server_FindSlotByDcb(player_Local);
-    if (!slot && !game_Rules.network_game) return false;
+    ServerPlayerSlot* slot = game_Role.network_game ? nullptr : server_FindSlotByDcb(player_Local);
+    if (!slot && !game_Role.network_game) return false;
     game_Start.loadout = TextOf(armory.character_class) = playerinfo_BuildLoadoutString();
     if (!slot) {
         AskHost();

@@ -71,13 +71,13 @@ void client_OnLoadout(const LoadoutMessage& message) {
             items.push_back({weapon->name, {entry.counts[0], entry.counts[1]}, entry.counts[2]});
     std::string packed = loadout_Pack(items);
     mainmenu_UnpackLoadout(&player_State.loadout, packed);
-    if (!game_Rules.host) game_Start.loadout = packed;
+    if (!game_Role.host) game_Start.loadout = packed;
     client_State.waiting_for_spawn = false;
 
     PersonDcb* player = player_Local;
     if (!player || !player_State.slots) return;
     player->character_class = message.character_class;
-    if (!game_Rules.host)
+    if (!game_Role.host)
         game_Start.character_class[player->team != 1 && player->team != 3] =
             static_cast<uint8_t>(message.character_class);
     charattr_Dress(player);

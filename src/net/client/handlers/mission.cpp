@@ -45,9 +45,9 @@ static void TakePlace(const EntryMessage& entry) {
     if (!player_Local) return;
     if (client_State.spectator)
         hud_ApplyDeclutterLevel(DECLUTTER_ALL);
-    else if (!game_Rules.host)
+    else if (!game_Role.host)
         player_Local->flags &= ~DCB_HIDDEN;
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     player_Local->pose = entry.pose;
     sim_ResetMotionState(player_Local);
     for (size_t id = 0; id < entry.carried.size(); ++id)
@@ -85,14 +85,14 @@ void client_OnEntry(const EntryMessage& entry) {
     c.waiting_for_spawn = c.chat_blocked = false;
     TakePlace(entry);
     TakeWaypoints(entry);
-    if (!game_Rules.host) TakeLocations(entry);   // the host's list may be longer than a message
+    if (!game_Role.host) TakeLocations(entry);   // the host's list may be longer than a message
     client_AskForChanges();
     client_AskForPlayers();
 }
 
 // What this game wants of them: nobody looks for the information pages before they play.
 static void TellRules() {
-    if (!game_Rules.network_game) return;
+    if (!game_Role.network_game) return;
     std::string rules = overlay_GetRulesText(game_Start.game_type, player_Local ? player_Local->team : 0);
     if (rules.empty()) rules = overlay_GetBriefingText(/*extended=*/false);
     if (rules.empty()) return;
@@ -124,7 +124,7 @@ static Outcome OutcomeFor(const GameOverResult& result, int team) {
 
 static void SoundEnd(const GameOverResult& result) {
     static constexpr const char* SOUNDS[] = {"MATCH_DRAWN", "MATCH_WON", "MATCH_LOST"};
-    if (!game_Rules.network_game || !player_Local || client_State.spectator) return;
+    if (!game_Role.network_game || !player_Local || client_State.spectator) return;
     snd_Play2D(snd_FindSound(SOUNDS[OutcomeFor(result, player_Local->team)]));
 }
 
@@ -133,7 +133,7 @@ static void EndGame(GameOverResult result) {
     result.time = std::max(time_TickMs(), 1u);
     client_State.game_over = std::move(result);
     client_BeginReport();
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     game_Session.game_over = true;
     client_State.end_countdown = INT32_MAX;   // the server says when it goes on
 }
@@ -163,7 +163,7 @@ void client_OnLoadPoint(const LoadPointMessage&) {
 
 void client_OnBackToJoining(const BackToJoiningMessage&) {
     ++client_State.restarts;
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     client_State.end_countdown = 0;
     client_State.chat_blocked = game_Session.game_over = true;
     player_ClearControls();

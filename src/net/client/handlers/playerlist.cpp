@@ -41,7 +41,7 @@ void client_OnPlayerEntered(const PlayerEnteredMessage& message) {
 static void RemoveEntry(int slot) {
     ClientPlayerEntry* entry = client_GetPlayer(slot);
     if (!entry) return;
-    if (entry->object && !game_Rules.host) entry->object->name[0] = entry->object->team = 0;
+    if (entry->object && !game_Role.host) entry->object->name[0] = entry->object->team = 0;
     std::erase_if(client_Players.roster, [entry](const ClientRosterEntry& member) { return member.entry == entry; });
     *entry = {};
 }
@@ -66,7 +66,7 @@ static void UpdateEntry(ClientPlayerEntry* entry, const PlayerInfoMessage& info)
         entry->squad_id = info.squad;
         client_RefreshSquadTag(entry);
     }
-    if (!person || game_Rules.host) return;
+    if (!person || game_Role.host) return;
     if (info.parts & INFO_NAME) std::snprintf(person->name, sizeof person->name, "%s", entry->name.c_str());
     if (info.parts & INFO_TEAM) person->team = static_cast<int8_t>(std::min<int>(info.team, 4));
     bool isClass = info.character_class >= FIRST_CLASS && info.character_class <= LAST_CLASS;

@@ -17,7 +17,7 @@ static void AskForEnded(uint16_t first) {
 }
 
 void client_AskForChanges() {
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     AskForEnded(/*first=*/0);
     net_SendToServer(ChangedSideRequest{});
     net_SendToServer(GameInfoRequest{});
@@ -26,7 +26,7 @@ void client_AskForChanges() {
 }
 
 void client_OnEndedObjects(const EndedObjectsMessage& message) {
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     for (const HandleEntry& entry : message.objects) obj_ApplyNetEvent(entry.object, /*value=*/0, DESTROY_QUIET);
     if (!message.objects.empty() && message.next != DCB_NONE) AskForEnded(message.next);
 }
@@ -34,7 +34,7 @@ void client_OnEndedObjects(const EndedObjectsMessage& message) {
 void client_OnChangedSide(const ChangedSideMessage& message) {
     static constexpr int TEAMS = 4;
     DCB* object = dcb_FromHandle(message.object);
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     if (object && object->item && message.team <= TEAMS) {
         object->team = static_cast<int8_t>(message.team);
         if (PersonDcb* person = dcb_AsPerson(object); person && (person->flags & DCB_PLAYER)) {
@@ -46,7 +46,7 @@ void client_OnChangedSide(const ChangedSideMessage& message) {
 }
 
 void client_OnFreePeople(const FreePeopleMessage& message) {
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     for (const FreePeopleMessage::Place& place : message.places) {
         PersonDcb* person = dcb_AsPerson(dcb_GetObjectChecked(POOL_PEOPLE, place.index));
         if (!person || !person->item) continue;

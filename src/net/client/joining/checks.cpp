@@ -20,7 +20,7 @@ void client_OnSlotCounter(const SlotCounterMessage& message) {
 }
 
 void client_OnWeaponCheck(const WeaponCheckMessage& message) {
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     uint32_t crc = message.index != WEAPON_NONE ? wpn_ComputeDefCrc(message.index)
                    : message.key                ? WeaponCheckRequest::ANSWER_WITH_KEY
                                                 : wpn_ComputeTableCrc();
@@ -28,7 +28,7 @@ void client_OnWeaponCheck(const WeaponCheckMessage& message) {
 }
 
 void client_OnAmmoCheck(const AmmoCheckMessage& message) {
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     uint32_t crc = message.index < ammo_GetCount() ? message.key ^ ammo_ComputeDefCrc(message.index) : 0;
     net_SendToServer(AmmoCheckRequest{message.index, crc, message.key});
 }

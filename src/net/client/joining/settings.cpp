@@ -25,7 +25,7 @@ void client_OnSpectatorState(const SpectatorStateMessage& message) {
 // --- Names. They become file names.
 
 static void TakeMissionFile(const std::string& name) {
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     if (name.empty() || !file_IsBareName(name)) {
         log_Problem("The server names no mission file but \"%s\"", text_Printable(name).c_str());
         return;
@@ -60,7 +60,7 @@ static void TakeField(const std::string& name, ByteReader value) {
 
 void client_OnServerInfoPiece(const ServerInfoPieceMessage& piece) {
     BlockDownload& block = client_Setup.server_info;
-    if (game_Rules.host || !block.Take(piece.version, piece.total, piece.offset, piece.data)) return;
+    if (game_Role.host || !block.Take(piece.version, piece.total, piece.offset, piece.data)) return;
     if (!block.complete) {
         net_SendToServer(ServerInfoPieceRequest{{block.version, static_cast<uint32_t>(block.data.size())}});
         return;
@@ -79,7 +79,7 @@ void client_OnServerInfoPiece(const ServerInfoPieceMessage& piece) {
 void client_OnSessionRecordPiece(const SessionRecordPieceMessage& piece) {
     static constexpr size_t RULES = 44, TEXT = 32;
     BlockDownload& block = client_Setup.session_record;
-    if (game_Rules.host || !block.Take(piece.version, piece.total, piece.offset, piece.data)) return;
+    if (game_Role.host || !block.Take(piece.version, piece.total, piece.offset, piece.data)) return;
     if (!block.complete) {
         net_SendToServer(SessionRecordPieceRequest{{block.version, static_cast<uint32_t>(block.data.size())}});
         return;
@@ -104,7 +104,7 @@ static void TakeClock(const uint8_t (&bytes)[6]) {
 }
 
 void client_OnGameSettings(const GameSettingsMessage& settings) {
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     MatchRules& rules = game_Match;
     rules.time_limit = std::clamp(settings.time_limit, 0, 10000);
     rules.kothlimit = settings.hill_limit == GameSettingsMessage::NO_HILL_LIMIT ? 0 : settings.hill_limit;
@@ -137,7 +137,7 @@ static bool HasBareNames(const MissionHeader& header) {
 void client_OnMissionHeader(const MissionHeaderMessage& message) {
     ByteReader data(message.header);
     MissionHeader header;
-    if (game_Rules.host || !mission_ReadHeader(&data, &header) || !HasBareNames(header)) return;
+    if (game_Role.host || !mission_ReadHeader(&data, &header) || !HasBareNames(header)) return;
     header.area_count = header.weapon_length = header.available_length = 0;   // none of these comes with it
     if (client_Setup.clock) header.time_of_day = *client_Setup.clock;
     if (client_Setup.day_length) header.day_length = *client_Setup.day_length;
@@ -146,7 +146,7 @@ void client_OnMissionHeader(const MissionHeaderMessage& message) {
 }
 
 void client_OnWeaponAvailability(const WeaponAvailabilityMessage& message) {
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     game_WeaponAvailability.fill(1);
     for (const WeaponAvailabilityMessage::Entry& entry : message.entries)
         if (entry.weapon < game_WeaponAvailability.size() && (entry.state == 0 || entry.state == 2))

@@ -28,7 +28,7 @@ static void Pump() {
 }
 
 void client_PumpWhileLoading() {
-    if (!game_Rules.network_game || game_Rules.host) return;
+    if (!game_Role.network_game || game_Role.host) return;
     sys_PumpMessages();
     Pump();
 }

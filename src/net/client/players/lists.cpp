@@ -51,7 +51,7 @@ void client_OnPlayerValues(const PlayerValuesMessage& message) {
 void client_OnPersonTeam(const PersonTeamMessage& message) {
     static constexpr uint32_t STATUS_BITS = 0x7F;
     PersonDcb* person = dcb_AsPerson(dcb_GetObjectChecked(POOL_PEOPLE, message.person));
-    if (game_Rules.host || !person || !person->item || message.team > 4) return;
+    if (game_Role.host || !person || !person->item || message.team > 4) return;
     person->team = static_cast<int8_t>(message.team);
     person->flags2 = (person->flags2 & ~STATUS_BITS) | (message.status & STATUS_BITS);
     avatar_Table.BindObject(person, message.avatar);

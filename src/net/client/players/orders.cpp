@@ -19,16 +19,16 @@
 
 // The exit reason itself: while a menu is up no action runs.
 void client_OnLeaveMission(const LeaveMissionMessage&) {
-    if (!game_Rules.host && game_ExitReason == EXIT_NONE) game_ExitReason = EXIT_LEFT;
+    if (!game_Role.host && game_ExitReason == EXIT_NONE) game_ExitReason = EXIT_LEFT;
 }
 
 // A client gets the time from the world update.
 void client_OnTimeLeft(const TimeLeftMessage& message) {
-    if (game_Rules.host) game_Session.time_left = message.seconds < 0 ? -1 : message.seconds * TICKS_PER_SECOND;
+    if (game_Role.host) game_Session.time_left = message.seconds < 0 ? -1 : message.seconds * TICKS_PER_SECOND;
 }
 
 void client_OnDirective(const DirectiveMessage& message) {
-    if (game_Rules.host) return;   // it has shown it already
+    if (game_Role.host) return;   // it has shown it already
     if (message.kind == DirectiveMessage::LISTED) {
         overlay_AnnounceDirective(message.place, message.win != 0, message.value != 0, message.sound);
         if (message.sound == 1 && player_Local)
@@ -56,7 +56,7 @@ void client_OnMenuVariable(const MenuVariableMessage& message) {
 
 void client_OnNetworkDelay(const NetworkDelayMessage& message) {
     static constexpr int DELAY_MOST = 100;
-    if (game_Rules.host || !net_Manager.client || message.value < 0 || message.value > DELAY_MOST) return;
+    if (game_Role.host || !net_Manager.client || message.value < 0 || message.value > DELAY_MOST) return;
     int usual = net_GetProtocolModeFlags();
     net_Manager.client->own[NP_SEND_HOLDOFF] = std::max(message.value, 1) * usual;
 }

@@ -13,7 +13,7 @@ static struct {
 void client_BeginReport() {
     pieces = {};
     client_Players.report = {};
-    if (game_Rules.network_game) net_SendToServer(ReportRequest{0});
+    if (game_Role.network_game) net_SendToServer(ReportRequest{0});
 }
 
 void client_OnReport(const ReportMessage& message) {

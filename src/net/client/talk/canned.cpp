@@ -236,7 +236,7 @@ static void ShowCamp(const CannedMessage& notice) {
 
 void client_OnCanned(const CannedMessage& notice) {
     int code = notice.code;
-    if (!game_Rules.network_game && code != CANNED_TARGET_MARKED) return;
+    if (!game_Role.network_game && code != CANNED_TARGET_MARKED) return;
     if (code >= CANNED_FLAG_CAPTURED && code <= CANNED_FLAG_SAVED) return ShowFlagNotice(notice);
     if (code == CANNED_LONG_SHOT || code == CANNED_OWN_LONG_SHOT) return ShowLongShot(notice);
     if (code == CANNED_ZONE_SECURED || code == CANNED_ZONE_WEAKENED) return ShowCamp(notice);

@@ -78,9 +78,9 @@ static void SetUpstream(std::string_view argument) {
 }
 
 static void Ban(std::string_view line) {
-    if (!game_Rules.network_game || net_Manager.game_type != NET_ONLINE)
+    if (!game_Role.network_game || net_Manager.game_type != NET_ONLINE)
         Reply("BAN only works in multiplayer skyharbor games.");
-    else if (game_Rules.host)
+    else if (game_Role.host)
         net_SendToServer(AdminRequest{{std::string(line)}});
     else
         Reply("You must be the server to BAN a player.");

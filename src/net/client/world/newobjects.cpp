@@ -17,7 +17,7 @@ static constexpr int TEAMS = 4;
 // An empty record in its place, whatever was there. Null: it cannot be, or it is the local player's.
 static DCB* Replace(DcbHandle place, int itemId) {
     DCB* there = dcb_FromHandle(place);
-    if (game_Rules.host || !there || there == player_Local || !player_Local) return nullptr;
+    if (game_Role.host || !there || there == player_Local || !player_Local) return nullptr;
     if (there->item) dcb_KillObject(there);
     return client_PrepareObject(place, itemId);
 }

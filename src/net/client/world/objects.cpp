@@ -29,7 +29,7 @@
 #include "worldrender/particles/particles.h"
 
 static DCB* FindObject(uint16_t handle) {
-    DCB* object = game_Rules.host ? nullptr : dcb_FromHandle(handle);
+    DCB* object = game_Role.host ? nullptr : dcb_FromHandle(handle);
     return object && object->item ? object : nullptr;
 }
 
@@ -73,24 +73,24 @@ void obj_ApplyNetEvent(uint16_t handle, int value, int argument) {
 void client_OnObjectEvent(const ObjectEventMessage& message) { obj_ApplyNetEvent(message.object, message.value, 0); }
 
 void client_OnObjectState(const ObjectStateMessage& message) {
-    if (!game_Rules.host) net_DecodeServerState(message.record);
+    if (!game_Role.host) net_DecodeServerState(message.record);
 }
 
 void client_OnObjectRecord(const ObjectRecordMessage& message) {
-    if (!game_Rules.host) net_DecodeServerState(message.record);
+    if (!game_Role.host) net_DecodeServerState(message.record);
 }
 
 // --- Explosions and effects
 
 void client_OnExplosion(const ExplosionMessage& message) {
     DCB* source = FindObject(message.source);
-    if (game_Rules.host || !ammo_GetDef(message.type)) return;
+    if (game_Role.host || !ammo_GetDef(message.type)) return;
     if (message.kind == 0) dcb_SpawnExplosion(source, message.position, message.type);
     if (message.kind == 2) dcb_SpawnExplosionSmall(source, message.position, message.type);
 }
 
 void client_OnPlacedEffect(const PlacedEffectMessage& message) {
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     if (message.effect)
         ptl_SpawnStockEffect(/*owner=*/nullptr, /*direction=*/nullptr, message.position, message.effect);
     snd_Play3DAt(snd_FindSound(message.sound), message.position);

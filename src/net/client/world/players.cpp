@@ -18,7 +18,7 @@ static constexpr int TEAMS = 4;
 // Each side has weapons of its own: they go on with what they have chosen for the new one.
 static void TakeLoadoutOfSide(int team) {
     const LoadoutRecord* record = profile_CurrentLoadout();
-    if (!record || !game_Rules.network_game) return;
+    if (!record || !game_Role.network_game) return;
     const LoadoutSide& side = record->side[team == 2 || team == 4];
     int characterClass = std::max<int>(side.characterClass, FIRST_CLASS);
     auto place = static_cast<size_t>(characterClass - FIRST_CLASS);
@@ -31,7 +31,7 @@ void client_OnTeamChange(const TeamChangeMessage& message) {
     PersonDcb* person = dcb_AsPerson(dcb_FromHandle(message.object));
     DCB* object = dcb_FromHandle(message.object);
     if (!object || !object->item || message.team > TEAMS) return;
-    if (!game_Rules.host) object->team = static_cast<int8_t>(message.team);
+    if (!game_Role.host) object->team = static_cast<int8_t>(message.team);
     if (object == player_Local) client_State.team = message.team;
     if (!person || !(person->flags & DCB_PLAYER)) return;
     ClientPlayerEntry* entry = client_FindPlayer(person);
@@ -40,7 +40,7 @@ void client_OnTeamChange(const TeamChangeMessage& message) {
     if (entry) net_SendToServer(PlayerInfoRequest{entry->slot, INFO_TEAM});
     net_SendToServer(RosterRequest{});
     if (person == player_Local && !gametype_IsCoop(game_Start.game_type)) player_ListGoalsByType();
-    if (game_Rules.host) return;
+    if (game_Role.host) return;
     person->voice = message.voice;
     avatar_Table.BindObject(person, message.avatar);
 }

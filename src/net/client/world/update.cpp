@@ -152,7 +152,7 @@ static void TakeRecords(const Bytes& records) {
 void client_OnWorldUpdate(const WorldUpdateMessage& update) {
     TakeHead(update);
     if (update.BlockHere() == WorldUpdateMessage::WAITS) TakeWaits(update);
-    if (game_Rules.host) {
+    if (game_Role.host) {
         client_State.breath_limit = server_State.breath_limit;
         return;
     }

@@ -114,7 +114,7 @@ static bool MoveToSpawnPose(VehicleDcb* vehicle) {
 
 void ai_CountToRespawn(VehicleDcb* vehicle, int thinks) {
     ++vehicle->abandon_ticks;
-    if (!game_Rules.host || !vehicle->item->respawns) return;
+    if (!game_Role.host || !vehicle->item->respawns) return;
     if (vehicle->flags & DCB_NO_RESPAWN) return server_SendObjectDelete(vehicle);
     if (vehicle->abandon_ticks < thinks) return;
     bool waits = vehicle->flags2 & DCB2_AWAITS_MARKER;
@@ -172,7 +172,7 @@ void ai_ResetVehicle(VehicleDcb* vehicle) {
     attach_CreateObjectLights(vehicle);
     // Its guns went with it, and their group (wpn_ReleaseVehicleTurrets). Clients hear of the new ones: their free
     // places may be others.
-    if (vehicle->group || !game_Rules.host) return;
+    if (vehicle->group || !game_Role.host) return;
     mission_SpawnAttachments(vehicle, /*running=*/true);
     if (vehicle->group) server_SendNewObject(vehicle);
 }

@@ -98,7 +98,7 @@ void SwitchState(VehicleDcb* vehicle) {
 
 // Clients follow the host, which alone decides who fights.
 bool MaySwitchTo(const AiVehicleRecord& record, int state) {
-    if (game_Rules.host) return true;
+    if (game_Role.host) return true;
     return state == FOLLOWWP.Of(record) || state == DYING.Of(record) || state == PRETTY.Of(record) ||
            state == DEAD.Of(record);
 }
@@ -206,7 +206,7 @@ bool IsUnarmed(const AiVehicleRecord& record) {
 void HeedAlert(VehicleDcb* vehicle) {
     AiVehicleRecord* record = vehicle->vehicle_ai;
     bool hasCrew = vehicle->driver && !(vehicle->driver->flags & DCB_PLAYER);
-    if (!game_Rules.host || !hasCrew || record->pending_alert == record->alert) {
+    if (!game_Role.host || !hasCrew || record->pending_alert == record->alert) {
         record->alert = record->pending_alert;
         return;
     }
@@ -224,13 +224,13 @@ void Think(DCB* object, int code, int argument) {
     HeedAlert(vehicle);
     if (code == EVENT_ROUND) {
         ai_Post(vehicle, AI_MESSAGE_ATTACKED, dcb_HandleOf(rounds_GetDamageInfo()->owner));
-    } else if (code == EVENT_KILLED && !game_Rules.host) {
+    } else if (code == EVENT_KILLED && !game_Role.host) {
         vehicle->health = 0;
         Update(vehicle);   // its state asks for its end, and who is in none has to ask himself
         if (record->state == AI_STATE_NONE) record->requested_state = DYING.Of(*record);
         ai_Post(vehicle, AI_MESSAGE_KILLED);
     } else if (code == EVENT_THINK) {
-        if (game_Rules.host || IsOver(*record)) Update(vehicle);
+        if (game_Role.host || IsOver(*record)) Update(vehicle);
         if (vehicle->vehicle_ai != record) return;   // it was removed
         ++record->think_count;
         vehicle->think = record->think_interval;

@@ -21,7 +21,7 @@ static int64_t Size(int64_t v) { return std::abs(v); }
 
 void veh_BurnWithoutCrew(const VehicleMove& m) {
     VehicleDcb* v = m.vehicle;
-    if (!game_Rules.host || m.item->minai <= 1 || v->health <= m.item->criticalhp) return;
+    if (!game_Role.host || m.item->minai <= 1 || v->health <= m.item->criticalhp) return;
     if (dcb_IsAtBoardingPoint(v) || dcb_CountOccupants(v) >= m.item->minai) return;
     v->health = m.item->criticalhp;
 }

@@ -38,7 +38,7 @@ void veh_CheckSeats(VehicleMove* m) {
 
 void veh_MarkControls(const VehicleMove& m) {
     if (!m.driver || !(m.driver->flags & DCB_PLAYER)) return;
-    if (!game_Rules.host && m.driver != player_Local) return;
+    if (!game_Role.host && m.driver != player_Local) return;
     bool keys = !m.vehicle->hand_brake_on && m.driver->control & CONTROL_MOVE && m.driver->control & CONTROL_DIRECTION;
     if (keys || veh_HasAxes(*m.driver)) m.driver->control |= CONTROL_FREE_LOOK;
 }
@@ -107,7 +107,7 @@ static void ObeyPlayer(const VehicleMove& m) {
     }
     if (!veh_HasAxes(*driver)) ai->goal.yaw = control & CONTROL_FREE_LOOK ? v->pose.yaw : driver->pose.yaw;
     Steer(m, direction, most);
-    if (driver == player_Local && !game_Rules.host) ai->current_speed = (ai->received_speed + ai->current_speed) >> 1;
+    if (driver == player_Local && !game_Role.host) ai->current_speed = (ai->received_speed + ai->current_speed) >> 1;
 }
 
 // --- Orders
@@ -125,7 +125,7 @@ void veh_TakeControls(VehicleMove* m) {
         veh_MarkControls(*m);
         veh_CheckSeats(m);
     }
-    bool decides = game_Rules.host || (m->driver && m->driver == player_Local);
+    bool decides = game_Role.host || (m->driver && m->driver == player_Local);
     if (!decides) return;
     if (!byPeople) {   // it drives by itself, unless it is parked or a script has stopped it
         if (m->ai->state == GROUND_PRETTY || m->vehicle->flags & DCB_DISABLED) return Stand(*m);

@@ -42,7 +42,7 @@ void veh_RequestDying(VehicleMove* m, AiState dying, AiState dead) {
 }
 
 void veh_LoseHealth(VehicleDcb* v, int points) {
-    if (!game_Rules.host || v->health <= 0) return;
+    if (!game_Role.host || v->health <= 0) return;
     v->health = static_cast<int16_t>(std::max(v->health - points, 0));
     if (v->health == 0) v->last_attacker = nullptr;
 }
@@ -86,7 +86,7 @@ void veh_Burn(const VehicleMove& m) {
     FixedVec at = v->pose.position;
     if (veh_IsBoat(m.style) && envState.waterLevel) at.z = std::max(at.z, envState.waterLevel);
 
-    if (burns && game_Rules.host && m.turn % 64 == 0)
+    if (burns && game_Role.host && m.turn % 64 == 0)
         v->health = static_cast<int16_t>(std::max(v->health - m.item->criticaldrain, 0));
     if (burns && m.turn % (m.style == STYLE_AIRCRAFT ? 64 : 32) == 0)
         snd_Play3D(snd_GetObjectSound(v, PROFILE_WARNING), at, v);
@@ -230,7 +230,7 @@ bool veh_BeginMove(VehicleMove* m) {
     veh_RequestDying(m, GROUND_DYING, GROUND_DEAD);
     veh_Burn(*m);
     veh_RideSupport(v);
-    if (!game_Rules.host) Follow(*m);
+    if (!game_Role.host) Follow(*m);
     return !(v->flags & DCB_DEAD);
 }
 

@@ -75,7 +75,7 @@ void Destroy(VehicleDcb* v) {
 
 void DamageByCrash(VehicleDcb* v, Fixed impact) {
     static constexpr Fixed HARD = 29300;
-    if (!game_Rules.host || v->flags & DCB_INDESTRUCTIBLE || v->health <= 0) return;
+    if (!game_Role.host || v->flags & DCB_INDESTRUCTIBLE || v->health <= 0) return;
     if (v->item->unit_type == UNIT_HELICOPTER) {
         if (impact > HARD && math_Length(v->pose.position - v->previous.position) > HARD) Destroy(v);
         return;
@@ -172,7 +172,7 @@ void Splash(VehicleDcb* v, FixedVec lowest) {
     FixedVec down{0, 0, -0x8000};
     ptl_SpawnStockEffect(v, &down, {lowest.x, lowest.y, envState.waterLevel},
                          falls ? ptl_Stock.SmlSplash : ptl_Stock.sboatwake);
-    if (game_Rules.host) server_SendSoundEvent(falls ? snd_Named.bodywater1 : snd_Named.surface_wtr, v->pose.position);
+    if (game_Role.host) server_SendSoundEvent(falls ? snd_Named.bodywater1 : snd_Named.surface_wtr, v->pose.position);
     veh_UpdateEmitter(v, EMITTER_2, 0);
 }
 

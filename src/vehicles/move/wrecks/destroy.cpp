@@ -100,7 +100,7 @@ static void DestroyBoat(DCB* object, MotionFunction wreckMotion, int argument) {
 static void DestroyBridge(DCB* object, MotionFunction, int argument) {
     veh_ThrowDebris(object, /*wreckMotion=*/nullptr, argument);
     if (!object->model) return;
-    if (game_Rules.host) veh_BlastAtPoints(object);
+    if (game_Role.host) veh_BlastAtPoints(object);
     for (int n = 1; const GpmUserpoint* point = modelgpm_GetUserpoint(object->model, n); ++n) {
         if (!name_Same(point->name, "DEAD")) continue;
         FixedMatrix matrix;
@@ -203,7 +203,7 @@ void veh_DestroyEffects(DCB* object, int argument) {
 // --- The end
 
 void veh_KillCrew(DCB* vehicle) {
-    if (!game_Rules.host || !obj_IsVehicle(vehicle)) return;
+    if (!game_Role.host || !obj_IsVehicle(vehicle)) return;
     for (PersonDcb& person : dcb_People()) {
         const DCB* mount = person.mounted_on;
         bool aboard = mount && (mount == vehicle || mount->parent == vehicle);

@@ -43,7 +43,7 @@ Corners FlatCorners(const VehicleDcb* vehicle, const FixedMatrix& body) {
 // The wheels have lost their hold: whether it overturns is the host's decision, which clients hear by the flag.
 bool Overturns(VehicleDcb* vehicle) {
     vehicle->body_contact = false;
-    if (game_Rules.host) vehicle->flags |= DCB_KEEP_OVERTURNED;
+    if (game_Role.host) vehicle->flags |= DCB_KEEP_OVERTURNED;
     if (!(vehicle->flags & DCB_KEEP_OVERTURNED)) return false;
     vehicle->overturned = true;
     vehicle->long_drop = false;
@@ -70,7 +70,7 @@ Fixed MeanHeight(const Corners& corners) {
 void TipOver(VehicleDcb* vehicle, const Corners& corners, const Depths* touching, Attitude* result) {
     veh_ResetPhysicsState(vehicle);
     bool flies = vehicle->flags & DCB_AIRBORNE;
-    double strength = flies ? 1 : game_Rules.host ? 1.25 : 1.75;
+    double strength = flies ? 1 : game_Role.host ? 1.25 : 1.75;
     for (int i = 0; i < 4; ++i)
         if (flies || (touching && !Touches(touching, static_cast<size_t>(i))))
             veh_SetImpulse(vehicle, i, veh_ToInt(strength * vehicle->wheel_air[i]), DOWN);
@@ -257,11 +257,11 @@ void veh_AttitudeBike(VehicleDcb* vehicle, const Corners& corners, const Depths&
         return veh_ApplySpin(vehicle, result->body);
     }
     if (vehicle->wheels_off) {
-        if (game_Rules.host) vehicle->flags |= DCB_KEEP_OVERTURNED;
+        if (game_Role.host) vehicle->flags |= DCB_KEEP_OVERTURNED;
         if (vehicle->flags & DCB_KEEP_OVERTURNED) {
             vehicle->overturned = true;
             vehicle->body_contact = vehicle->long_drop = false;
-            if (game_Rules.host) veh_EjectOccupants(vehicle);
+            if (game_Role.host) veh_EjectOccupants(vehicle);
         }
     } else {
         FixedVec up, forward;

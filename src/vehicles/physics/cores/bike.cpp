@@ -74,7 +74,7 @@ void TestImpact(CoreTick* tick, const ContactProbeSet& first) {
     for (int i = 0; i < POINTS; ++i)
         if (first.probes[i].hard) push = push + first.probes[i].push;
     bool headOn = math_Dot(math_Normalized(push), math_Normalized(vehicle->velocity)) < HEAD_ON;
-    if (headOn && game_Rules.host) {
+    if (headOn && game_Role.host) {
         if (first.probes[RIDER].hard && impact >= THROWS) {
             veh_KillOccupants(vehicle);
             if (!vehicle->overturned && (tick->Touches(0) || tick->Touches(1))) vehicle->wheels_off = true;

@@ -60,7 +60,7 @@ void core_TestTipping(CoreTick* tick, bool heedsHost) {
     VehicleDcb* vehicle = tick->vehicle;
     bool keeps = tick->Has(DCB_KEEP_OVERTURNED), flies = tick->Has(DCB_AIRBORNE);
     bool tips = std::abs(tick->up.z) < veh_ToInt(tick->item->flip * double{0.01f} * 65536) || (heedsHost && keeps);
-    bool falls = game_Rules.host ? std::abs(vehicle->velocity.z) > FALLS_HARD : flies && keeps;
+    bool falls = game_Role.host ? std::abs(vehicle->velocity.z) > FALLS_HARD : flies && keeps;
     if (vehicle->overturned || !((tips && flies) || falls)) return;
     vehicle->wheels_off = true;
     vehicle->wheels_planted = false;
@@ -85,7 +85,7 @@ bool core_BounceOff(CoreTick* tick, Fixed most) {
 
 // The host says that it has tipped over: the client tips it from its lowest corner.
 void core_FollowTumble(CoreTick* tick, const Corners& corners, TumbleStart start) {
-    bool follows = !game_Rules.host && !tick->Has(DCB_AIRBORNE) && tick->Has(DCB_KEEP_OVERTURNED);
+    bool follows = !game_Role.host && !tick->Has(DCB_AIRBORNE) && tick->Has(DCB_KEEP_OVERTURNED);
     if (!follows || tick->vehicle->overturned) return;
     auto lowest = std::min_element(corners.begin(), corners.end(), [](auto& a, auto& b) { return a.z < b.z; });
     bool touches[4] = {};
@@ -97,7 +97,7 @@ void core_FollowTumble(CoreTick* tick, const Corners& corners, TumbleStart start
 void core_WaitForHost(CoreTick* tick) {
     constexpr int TICKS = 10;
     VehicleDcb* vehicle = tick->vehicle;
-    if (game_Rules.host || vehicle->wheels_planted || vehicle->overturned) return;
+    if (game_Role.host || vehicle->wheels_planted || vehicle->overturned) return;
     int now = game_WorldTicks;
     if (tick->Has(DCB_AIRBORNE) && !vehicle->air_start_tick) vehicle->air_start_tick = now;
     vehicle->wheels_off = now - vehicle->air_start_tick < TICKS;

@@ -52,7 +52,7 @@ void core_ForgetPush(VehicleDcb* vehicle) {
 }
 
 void core_KeepOverturned(VehicleDcb* vehicle, bool keep) {
-    if (!game_Rules.host) return;
+    if (!game_Role.host) return;
     vehicle->flags &= ~DCB_KEEP_OVERTURNED;
     if (keep) vehicle->flags |= DCB_KEEP_OVERTURNED;
 }

@@ -118,7 +118,7 @@ void core_PushOut(CoreTick* tick, int points, bool wheelsAlways) {
 
 // --- Damage
 
-bool core_CanBeHurt(const CoreTick* tick) { return game_Rules.host && !tick->Has(DCB_INDESTRUCTIBLE); }
+bool core_CanBeHurt(const CoreTick* tick) { return game_Role.host && !tick->Has(DCB_INDESTRUCTIBLE); }
 
 void core_Destroy(VehicleDcb* vehicle) {
     vehicle->health = 0;
@@ -158,7 +158,7 @@ Fixed core_LandHard(CoreTick* tick, int points, int wheels) {
     if (!lands || !dropped || tick->Has(DCB_INDESTRUCTIBLE)) return 0;
     Fixed speed = std::abs(vehicle->velocity.z);
     if (speed > HEARD) core_PlaySound(vehicle, PROFILE_AUDIO_3, snd_Named.imp_debmed_land);
-    return game_Rules.host && speed > HURTS ? speed : 0;
+    return game_Role.host && speed > HURTS ? speed : 0;
 }
 
 double core_LandingDamage(const CoreTick* tick, Fixed speed) {

@@ -86,7 +86,7 @@ void StandOnWheels(CoreTick* tick, Corners corners, int32_t airStep, Fixed lift)
 void Finish(CoreTick* tick) {
     VehicleDcb* vehicle = tick->vehicle;
     core_SettleSprings(tick, 4);
-    if (!game_Rules.host && tick->up.z < 0 && !tick->Has(DCB_KEEP_OVERTURNED)) core_Right(tick);
+    if (!game_Role.host && tick->up.z < 0 && !tick->Has(DCB_KEEP_OVERTURNED)) core_Right(tick);
     core_CountAir(tick);
     if (!tick->Has(DCB_AIRBORNE) && vehicle->wrecked) vehicle->velocity.z >>= 1;
     vehicle->wheels_off = false;

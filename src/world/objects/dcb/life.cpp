@@ -143,7 +143,7 @@ static void SetupBody(DCB* object) {
     if (!item) return;
     if (item->attrib & ITEM_NO_TARGET) object->flags |= DCB_NO_TARGET;
     VehicleDcb* vehicle = dcb_AsVehicle(object);
-    if (vehicle && game_Rules.host) std::fill(std::begin(vehicle->occupants), std::end(vehicle->occupants), DCB_NONE);
+    if (vehicle && game_Role.host) std::fill(std::begin(vehicle->occupants), std::end(vehicle->occupants), DCB_NONE);
     if (item->hp == 0) {
         item->impact_armor = item->blast_armor = -1;
         object->flags |= DCB_INDESTRUCTIBLE;
@@ -299,7 +299,7 @@ void dcb_ForgetRenderEffects(DCB* object) {
 int dcb_GetMaxHealth(const DCB* object) {
     if (!object->item) return 0;
     int most = charattr_Raise(object, CHAR_HP_BONUS, object->item->hp);
-    if (object == player_Local && !game_Rules.network_game) {
+    if (object == player_Local && !game_Role.network_game) {
         if (game_Start.difficulty == 0) most *= 2;
         if (game_Start.difficulty == 2) most /= 2;
     }

@@ -37,7 +37,7 @@ static void TickOne(Fader* fader) {
     } else {
         return;
     }
-    if (game_Rules.host) server_SendObjectStateIndex(fader->object, fader->part);
+    if (game_Role.host) server_SendObjectStateIndex(fader->object, fader->part);
 }
 
 void fader_Tick() {
@@ -68,7 +68,7 @@ static bool Start(Fader* fader, FaderState wanted) {
 }
 
 bool obj_OperateDoorPart(DCB* door, int part, FaderState wanted) {
-    ASSERT(game_Rules.host);
+    ASSERT(game_Role.host);
     Fader* fader = part > 0 && (wanted == FADER_OPENING || wanted == FADER_CLOSING) ? GetPart(door, part) : nullptr;
     if (!fader || !Start(fader, wanted)) return false;
     server_SendObjectStateIndex(door, part);
@@ -81,7 +81,7 @@ void obj_OperateDoor(DCB* door, int event) {
     for (int part = 1; const Fader* fader = GetPart(door, part); ++part) {
         bool isOpen = fader->state == FADER_OPEN || fader->state == FADER_OPENING;
         if (isOpen == (wanted == FADER_OPENING)) continue;
-        if (game_Rules.host)
+        if (game_Role.host)
             obj_OperateDoorPart(door, part, wanted);
         else
             client_SendDoorOperate(door, part);

@@ -125,7 +125,7 @@ bool dcb_BoardSeat(DcbHandle person, DcbHandle vehicle, int slot) {
     if ((who->flags | what->flags) & DCB_DEAD || who->health <= 0 || what->health <= 0) return false;
     bool taken =
         slot >= SEAT_DRIVER ? what->driver && what->driver != who : Occupant(what, slot) && Occupant(what, slot) != who;
-    if (game_Rules.network_game && taken) return false;
+    if (game_Role.network_game && taken) return false;
     return !dcb_RefusesUser(what, who) && dcb_TakeSeat(who, what, slot);
 }
 
@@ -149,9 +149,9 @@ void dcb_Dismount(PersonDcb* person, DCB* mount) {
 }
 
 void dcb_ServerDismount(DCB* object) {
-    ASSERT(game_Rules.host);
+    ASSERT(game_Role.host);
     PersonDcb* person = dcb_AsPerson(object);
-    if (game_Rules.host && person && person->mounted_on) dcb_Dismount(person, person->mounted_on);
+    if (game_Role.host && person && person->mounted_on) dcb_Dismount(person, person->mounted_on);
 }
 
 // --- Requests
@@ -173,7 +173,7 @@ bool dcb_RequestLeaveVehicle(DCB* player, DCB* vehicle) {
 }
 
 void dcb_SendSeatChange(DCB* person, int slot, DCB* vehicle) {
-    if (game_Rules.host)
+    if (game_Role.host)
         dcb_BoardSeat(dcb_HandleOf(person), dcb_HandleOf(vehicle), slot);
     else
         client_SendBoardSeat(person, vehicle, slot);

@@ -243,7 +243,7 @@ void person_Land(PersonDcb* p) {
     p->velocity.z = 0;
     if (speed <= sim_FallSpeedLimit) return;
     int most = std::max(dcb_GetMaxHealth(p), 1);
-    if (game_Rules.host)
+    if (game_Role.host)
         person_Hurt(p, most * (speed - sim_FallSpeedLimit) / std::max(sim_FallSpeedLimit, 1) + 1, ANIM_DEATH_BULLET);
     if (p == player_Local) player_OnHitFeedback(p, p->pose.position);
 }

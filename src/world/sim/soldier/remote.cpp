@@ -16,14 +16,14 @@ static constexpr Fixed CATCH_UP = FIXED_ONE / 20;   // metres a tick, beside one
 static constexpr Fixed JUMP = 6 * FIXED_ONE;        // whoever is farther from there was put there
 
 bool person_IsRemote(const PersonDcb& person) {
-    if (!game_Rules.network_game || &person == player_Local) return false;
-    if (!game_Rules.host) return true;
+    if (!game_Role.network_game || &person == player_Local) return false;
+    if (!game_Role.host) return true;
     return person.flags & DCB_PLAYER &&
            !(person.flags & DCB_DEAD);   // the dead report nothing: the host lets them fall
 }
 
 void person_MarkPlaced(PersonDcb* person) {
-    if (game_Rules.host) ++person->place_count;
+    if (game_Role.host) ++person->place_count;
     person->net_pose = person->pose;
     person->net_velocity = {};
     person->net_parent = DCB_NONE;
@@ -53,7 +53,7 @@ PersonReport person_Describe(const PersonDcb& person) {
 
 void person_TakeReport(PersonDcb* person, const PersonReport& report) {
     bool lands = (person->flags & DCB_AIRBORNE) && !((report.flags) & DCB_AIRBORNE);
-    if (lands && game_Rules.host && !(person->flags & DCB_DEAD)) {
+    if (lands && game_Role.host && !(person->flags & DCB_DEAD)) {
         person->velocity.z = person->net_velocity.z;   // as they last fell
         person_Land(person);
     }
@@ -119,7 +119,7 @@ void person_Follow(PersonDcb* person) {
     animmap_AdvanceObject(/*motion=*/nullptr, person);
     Glide(person);
     if (alive) person_MoveEyes(person);
-    if (!game_Rules.host) return;
+    if (!game_Role.host) return;
     FixedVec pushed = person->pose.position;   // their own program moves them out of the way; here it only hurts
     if (alive) person_PushFromObjects(person, &pushed);
     powerup_TouchNearby(person);

@@ -21,7 +21,7 @@ static Mind minds[PEOPLE_MOST];
 static Mind* MindOf(const DCB* soldier) { return &minds[dcb_GetIndex(POOL_PEOPLE, soldier)]; }
 
 static bool Thinks(const PersonDcb& p) {
-    return game_Rules.host && p.item_index && p.ai && !(p.flags & (DCB_DEAD | DCB_PLAYER | DCB_DISABLED));
+    return game_Role.host && p.item_index && p.ai && !(p.flags & (DCB_DEAD | DCB_PLAYER | DCB_DISABLED));
 }
 
 // Without a target: what he sees comes before what he hears.
@@ -114,7 +114,7 @@ static void ResetMind(PersonDcb* p) {
 }
 
 static bool IsDueBack(const PersonDcb& p) {
-    if (!game_Rules.host || !(p.flags & DCB_DEAD) || p.flags & DCB_PLAYER || !p.ai) return false;
+    if (!game_Role.host || !(p.flags & DCB_DEAD) || p.flags & DCB_PLAYER || !p.ai) return false;
     bool hasLives = p.spawn_count != 1;
     return hasLives && p.ai->respawn_time > 0 && game_TickCount - p.death_tick >= p.ai->respawn_time;
 }

@@ -78,7 +78,7 @@ static void TellLocalPlayer() {
 
     s.music[MUSIC_STANDING_ON] = item ? item->music : 0;
     s.music[MUSIC_ITEM] = item ? item->id : 0;
-    if (game_Rules.host) s.zones = player_FindZoneValues(*player_Local);
+    if (game_Role.host) s.zones = player_FindZoneValues(*player_Local);
     s.music[MUSIC_ZONE_5] = s.zones.location;
     s.music[MUSIC_ZONE_6] = s.zones.music;
     int most = std::max(dcb_GetMaxHealth(player_Local), 1);
@@ -90,7 +90,7 @@ static void TellLocalPlayer() {
     TellMusic({MUSIC_STANDING_ON, MUSIC_ZONE_5, MUSIC_ZONE_6, MUSIC_SOLDIER_NEAR, MUSIC_HUNTED, MUSIC_HEALTH,
                MUSIC_GAME_OVER, MUSIC_ITEM});
 
-    if (!IsNewSecond() || !game_Rules.host) return;
+    if (!IsNewSecond() || !game_Role.host) return;
     if (const MissionZone* zone = mission_FindZone(ZONE_NEXT_MISSION, player_Local->pose.position))
         if (!mission_GetNextMission(*zone, s.nextMission)) s.nextMission[0] = 0;
 }
@@ -98,7 +98,7 @@ static void TellLocalPlayer() {
 void player_TickUpdate() {
     if (!player_Local) return;
     TellLocalPlayer();
-    if (!IsNewSecond() || !game_Rules.host) return;
+    if (!IsNewSecond() || !game_Role.host) return;
     evt_TellZones();
     for (PersonDcb& person : dcb_People()) {
         bool plays = person.item_index && (person.flags & DCB_PLAYER) && !(person.flags & (DCB_DEAD | DCB_HIDDEN));
