@@ -6,6 +6,8 @@
 #include "world.h"
 #include "world/objects/avatars.h"
 #include "world/objects/classes/ctrlreg.h"
+#include <set>
+#include <sstream>
 
 using Items = WorldTest;
 
@@ -23,6 +25,20 @@ TEST_F(Items, StarterItemsAreSound) {
     EXPECT_EQ(itm_FindById(4711), 0);
     EXPECT_EQ(itm_FindByName("crate"), itm_FindById(5401));
     EXPECT_EQ(itm_FindByName("nothing"), -1);
+}
+
+// A second block with the same number would change the first one's item, and what is made of it.
+TEST_F(Items, StarterItemsHaveNumbersOfTheirOwn) {
+    std::istringstream file(Text(test_ReadSource("world/items.def")));
+    std::set<int> numbers;
+    for (std::string word, line; std::getline(file, line);) {
+        std::istringstream words(line);
+        int number = 0;
+        if (words >> word && word == "id" && words >> number) {
+            EXPECT_TRUE(numbers.insert(number).second) << number;
+        }
+    }
+    EXPECT_GT(numbers.size(), 100u);
 }
 
 TEST_F(Items, WrittenFileReadsBackToTheSame) {
