@@ -9,6 +9,8 @@
 #include "server/rules/missionscore.h"
 #include "support/missions/campaign.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/seats/seats.h"
 #include <algorithm>
 #include <bit>
 #include <filesystem>
@@ -295,6 +297,26 @@ TEST(CampaignFuel, ItsLossLosesTheMission) {
     game.Play(300);
     EXPECT_TRUE(game_Session.game_over);
     EXPECT_EQ(evt_Outcome.lose_met, 0b10u);
+}
+
+// It waits on the hill with Ives aboard. Who comes to its door stops a step before it.
+TEST(CampaignHelicopter, HasItsGunForWhoComesToItsDoor) {
+    constexpr int HELICOPTER = 90;
+    PlayedGame game("tarn6.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.Play(60);
+    const DCB* helicopter = obj_FindBySsn(POOL_MOVING, HELICOPTER);
+    FixedMatrix matrix;
+    dcb_BuildMatrix(&matrix, helicopter);
+    FixedVec at = helicopter->pose.position, left = math_GetFixedAxisY(matrix);
+    for (Fixed away : {FIXED_ONE * 16 / 10, FIXED_ONE * 22 / 10, FIXED_ONE * 29 / 10}) {
+        FixedVec door = at + math_Scale(left, away);
+        game.Place(math_ToFloat(door.x), math_ToFloat(door.y), 0);
+        game.Play(20);
+        UseTarget target;
+        ASSERT_TRUE(dcb_FindUseTarget(game.player, &target, /*atArmory=*/false)) << away;
+        EXPECT_EQ(target.object->parent, helicopter) << away;
+    }
 }
 
 TEST(CampaignComrades, AreCountedOnTheEndScreenWhenTheyFall) {

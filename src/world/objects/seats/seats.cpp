@@ -197,17 +197,18 @@ static const VehicleDcb* HullOf(const DCB* object) {
     return dcb_AsVehicle(obj_IsVehicle(object) ? object : obj_IsVehicle(object->parent) ? object->parent : nullptr);
 }
 
-// Within an arm's length of the hull. The seats of a tank or a lorry lie deeper in it than one can reach.
+// A step away from the hull, as near as one walks up to a door. The seats of a tank or a lorry lie deeper in it than
+// one can reach, and so does the gunner's place in a helicopter.
 static bool IsBeside(const PersonDcb* person, const VehicleDcb* vehicle) {
-    static constexpr Fixed ARM = FIXED_ONE;
+    static constexpr Fixed STEP = 2 * FIXED_ONE, ARM = FIXED_ONE;
     VehicleBox hull = veh_GetBox(vehicle);
     FixedMatrix matrix;
     math_AnglesToMatrix(&matrix, vehicle->pose);
     math_InvertFixed(matrix, &matrix);
     FixedVec at;
     geo_TransformPoint(matrix, person->pose.position, &at);
-    bool along = at.x > hull.rear - ARM && at.x < hull.front + ARM;
-    bool across = at.y > hull.right - ARM && at.y < hull.left + ARM;
+    bool along = at.x > hull.rear - STEP && at.x < hull.front + STEP;
+    bool across = at.y > hull.right - STEP && at.y < hull.left + STEP;
     return along && across && at.z > hull.bottom - 2 * ARM && at.z < hull.top + ARM;
 }
 
