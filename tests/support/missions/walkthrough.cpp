@@ -315,7 +315,7 @@ void Walker::Idle(int seconds) {
 }
 
 bool Walker::LeaveEndScreen() {
-    constexpr int LONGEST = 30 * TICKS_PER_SECOND;
+    constexpr int LONGEST = 45 * TICKS_PER_SECOND;   // after a long ending
     for (int i = 0; i < LONGEST && !(game_Flags & GAME_PAUSE_STEP); ++i) game->Play(1);
     for (bool down : {true, false}) key_OnKey({.code = KEY_ESCAPE, .down = down});
     game->Play(1);
