@@ -249,32 +249,20 @@ TEST_P(Campaign, EndsTheSameWhenSavedAtEachStep) {
     }
 }
 
-class CampaignMission : public testing::TestWithParam<const char*> {};
-
-TEST_P(CampaignMission, IsNotWonByDoingNothing) {
-    PlayedGame game(GetParam(), 0, 0);
-    ASSERT_TRUE(game.ok);
-    game.EndTruce();
-    Walker walker(&game);
-    walker.Idle(400);
-    EXPECT_NE(game_Session.winner, 1);
-    EXPECT_EQ(evt_Outcome.win_met, 0u);
-}
-INSTANTIATE_TEST_SUITE_P(Missions, CampaignMission, testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms"));
-
-// The later missions have a clock, or enemies who come.
 class CampaignClock : public testing::TestWithParam<const char*> {};
 
 TEST_P(CampaignClock, BeatsWhoDoesNothing) {
     PlayedGame game(GetParam(), 0, 0);
     ASSERT_TRUE(game.ok);
     game.EndTruce();
-    Walker(&game).Idle(1000);
+    Walker(&game).Idle(1230);
     EXPECT_TRUE(game_Session.game_over);
     EXPECT_NE(game_Session.winner, 1);
     EXPECT_EQ(evt_Outcome.win_met, 0u);
+    EXPECT_NE(evt_Outcome.lose_met, 0u) << "nothing tells the player why";
 }
-INSTANTIATE_TEST_SUITE_P(Missions, CampaignClock, testing::Values("tarn4.bms", "tarn5.bms", "tarn6.bms"));
+INSTANTIATE_TEST_SUITE_P(Missions, CampaignClock,
+                         testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms", "tarn4.bms", "tarn5.bms", "tarn6.bms"));
 
 // Who is fetched is gone as well, and that must not lose the mission: see the ending "WayHomeWon".
 TEST(CampaignPilot, HisDeathLosesTheMission) {
