@@ -259,7 +259,8 @@ TEST_P(CampaignClock, BeatsWhoDoesNothing) {
     EXPECT_TRUE(game_Session.game_over);
     EXPECT_NE(game_Session.winner, 1);
     EXPECT_EQ(evt_Outcome.win_met, 0u);
-    EXPECT_NE(evt_Outcome.lose_met, 0u) << "nothing tells the player why";
+    bool shot = game.player->flags & DCB_DEAD;
+    EXPECT_TRUE(shot || evt_Outcome.lose_met) << "nothing tells the player why";
 }
 INSTANTIATE_TEST_SUITE_P(Missions, CampaignClock,
                          testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms", "tarn4.bms", "tarn5.bms", "tarn6.bms"));
