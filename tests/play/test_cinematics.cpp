@@ -46,7 +46,8 @@ TEST_P(Openings, LastAsLongWhenTheyAreSkipped) {
     game.Play(1);
     EXPECT_EQ(game_TickCount, watched + 1);
 }
-INSTANTIATE_TEST_SUITE_P(Missions, Openings, testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms"));
+INSTANTIATE_TEST_SUITE_P(Missions, Openings,
+                         testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms", "tarn4.bms", "tarn5.bms", "tarn6.bms"));
 
 TEST(EndScreens, EscapeLeavesTheEpilog) {
     PlayedGame game("tarn1.bms", 0, 0);

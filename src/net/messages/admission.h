@@ -3,7 +3,7 @@
 #pragma once
 #include "net/messages/message.h"
 
-// Tagged fields: | tag, text | length, 2 | value |, see net/client/joining/admission.cpp
+// Tagged fields: | tag, text | length, 2 | value |, see net/client/admission.cpp
 struct HelloRequest {
     static constexpr uint8_t ID = 0;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;

@@ -21,6 +21,7 @@
 #include "server/talk/players.h"
 #include "server/talk/report.h"
 #include "server/talk/talk.h"
+#include <utility>
 
 template <typename Record> Record RecordOf(void (*handler)(ServerPlayerSlot*, const Record&));
 template <typename Record> Record RecordOf(void (*handler)(const Record&));
@@ -65,7 +66,7 @@ static void ReceiveWorldUpdate(VexaNPConnection*, ByteReader& body) {
 
 static void ReceiveGameInfo(VexaNPConnection*, ByteReader& body) { gameinfo_Parse(&game_Info, body.Take(body.Left())); }
 
-constinit const VexaNPMessageRow net_ServerTable[] = {
+constexpr VexaNPMessageRow net_ServerTable[] = {
     Admission<server_OnClientHello>("hello"),
     Admission<server_OnReady>("ready"),
     Admission<server_OnProbeAnswer>("probe answer"),
@@ -132,7 +133,7 @@ constinit const VexaNPMessageRow net_ServerTable[] = {
     {},
 };
 
-constinit const VexaNPMessageRow net_ClientTable[] = {
+constexpr VexaNPMessageRow net_ClientTable[] = {
     Message<client_OnHelloAccepted>("hello accepted"),
     Message<client_OnVerdict>("verdict"),
     Message<client_OnProbe>("bandwidth probe"),
@@ -252,3 +253,12 @@ constinit const VexaNPMessageRow net_ClientTable[] = {
     Message<wac_ExecRemote>("script keyword"),
     {},
 };
+
+template <size_t ROWS> static consteval bool HasTwins(const VexaNPMessageRow (&table)[ROWS]) {
+    bool taken[256] = {};
+    for (const VexaNPMessageRow& row : table)
+        if (row.name && std::exchange(taken[row.id], true)) return true;
+    return false;
+}
+static_assert(!HasTwins(net_ServerTable), "two requests have the same ID");
+static_assert(!HasTwins(net_ClientTable), "two messages have the same ID");

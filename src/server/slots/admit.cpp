@@ -103,7 +103,7 @@ static PersonDcb* MakePerson(const ServerPlayerSlot& slot) {
     int item = itm_FindById(PLAYER_ITEM_BASE + static_cast<int>(slot.playerClass));
     auto* person = item ? dcb_AsPerson(dcb_AllocObject(POOL_PEOPLE, /*key=*/1)) : nullptr;
     if (!person) {
-        log_Problem("%s gets no object: his class has no item, or there are too many people", slot.name.c_str());
+        log_Problem("%s gets no object: their class has no item, or there are too many people", slot.name.c_str());
         return nullptr;
     }
     dcb_Clear(person);

@@ -70,7 +70,7 @@ struct AiDetour {
 
 // The evasive manoeuvre or attack run that is under way.
 struct AiManoeuvre {
-    int32_t row = 0;       // aircraft: 1 + row of the table in manoeuvres.cpp, 0 = none; ground vehicles: 1
+    int32_t row = 0;       // aircraft: 1 + row of MANOEUVRES in states/evade.cpp, 0 = none; ground vehicles: 1
     Angle turn = 0;        // ground vehicles
     int32_t turning = 0;   // likewise
     int32_t result = 0;    // of its last step

@@ -210,7 +210,7 @@ struct RModel {
     std::vector<RModelSubObjAnim> animation;   // one a sub-object, or empty
     DrawFunction draw = nullptr;               // how the level is posed and queued, by its transform tag
     std::shared_ptr<LevelGraphics>
-        graphics;   // where it lies in the device's buffers (look/graphics.h); none before it is drawn
+        graphics;   // where it lies in the device's buffers (render/models/graphics.h); none before it is drawn
 };
 
 // --- Occluders -------------------------------------------------------------------------------------------

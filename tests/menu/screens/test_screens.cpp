@@ -88,6 +88,8 @@ TEST(Screens, TheCampaignGoesOnWhereThePlayerIs) {
     profile_Select(1);
     EXPECT_EQ(next(), "1. First Light");
     for (const char* mission : {"tarn1.bms", "tarn2.bms", "tarn3.bms"}) campaign_KeepWin(1, mission);
+    EXPECT_EQ(next(), "4. The Long Way Round");
+    for (const char* mission : {"tarn4.bms", "tarn5.bms", "tarn6.bms"}) campaign_KeepWin(1, mission);
     EXPECT_EQ(next(), "");
     campaign_Forget(1);
     EXPECT_EQ(next(), "1. First Light");

@@ -82,8 +82,8 @@ public:
     void Press(int command, int value = 0);   // an input action, in its next tick
     void Hold(int command, bool on = true);   // in every tick, as a held key does
     void Type(const std::string& line);       // into the console, as a player does
-    void Wander();   // once a second: he runs on, turns about, fires every other time, and comes back when he is dead
-    bool HasRead(const std::string& words);   // in a line that was said to him or that the game told him
+    void Wander();   // once a second: it runs on, turns about, fires every other time, and comes back when it is dead
+    bool HasRead(const std::string& words);   // in a line that was said to it or that the game told it
     std::string State();                      // of the program: "MainMenu", "PreMenu", "Game Loop", "Post Menu"
 
     template <typename Question, typename... Arguments> auto Ask(Question, Arguments... arguments) {

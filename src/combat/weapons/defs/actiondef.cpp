@@ -41,6 +41,8 @@ void act_ResetAll() {
     for (auto& [name, action] : table.actions) act_ResetDef(&action);
 }
 
+// What the line "function NAME" of an action may name. Up to four numbers behind the name are the action's `param`. An
+// action without the line runs its state's function: "wpn_std_fire" for "fire".
 struct FunctionRow {
     const char* name;
     ActionFunction function;
