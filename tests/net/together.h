@@ -49,6 +49,7 @@ inline FixedVec PlaceOf(PartyMember& viewer, DcbHandle object) {
 
 class Together : public testing::Test {
 protected:
+    // In "arena_dm.bms" they are enemies, in "arena_coop.bms" comrades, beside computer soldiers.
     void Begin(bool badLine = false, const char* mission = "arena_dm.bms") {
         host = &party.Host({.mission = mission, .lines = "startdelay 0\n"});
         ASSERT_TRUE(party.Until([&] { return IsPlaying(*host); }));

@@ -120,11 +120,16 @@ PlayedGame::~PlayedGame() {
 }
 
 void PlayedGame::Play(int ticks, std::initializer_list<int> commands) {
+    // Some actions, as the trigger, are told when their key goes down and up, the others in every tick between.
+    auto tellsRelease = [](int command) { return inp_GetAction(command).flags & AF_RELEASE; };
     for (int i = 0; i < ticks; ++i) {
-        for (int command : commands) inp_QueueAction(command);
+        for (int command : commands)
+            if (!tellsRelease(command) || i == 0) inp_QueueAction(command, 0, tellsRelease(command) ? INPUT_KEY : 0);
         Sniper_Tick();
         if (player_Local) SkipChoice();   // after a restart
     }
+    for (int command : commands)
+        if (tellsRelease(command)) inp_QueueAction(command, 0, INPUT_RELEASED);
 }
 
 void PlayedGame::Press(int command) { Play(1, {command}); }
