@@ -49,7 +49,7 @@ TEST(Screens, TheListHasTheMissionsForOnePlayerAndTheirBriefings) {
     ASSERT_GE(rows.size(), 3u);
     auto first = std::ranges::find(rows, "*A grey morning");   // behind the campaign
     EXPECT_EQ(rows.front(), "1. First Light");
-    EXPECT_EQ(*(first - 1), "3. The Way Home");
+    EXPECT_EQ(*(first - 1), "6. Last Light");
     EXPECT_EQ(*(first + 1), "Tarn Island");
     EXPECT_EQ(rows.back(), "plain.bms");
 
