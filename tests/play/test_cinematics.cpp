@@ -33,7 +33,9 @@ TEST_P(Openings, LastAsLongWhenTheyAreSkipped) {
     int watched = game_TickCount;
     EXPECT_GT(watched, 10 * TICKS_PER_SECOND);
     EXPECT_LT(watched, 20 * TICKS_PER_SECOND);
-    EXPECT_LT(math_Length(game.player->pose.position - start), FIXED_ONE) << "he walked meanwhile";
+    if (!game.player->mounted_on) {   // a boat takes its place on the water
+        EXPECT_LT(math_Length(game.player->pose.position - start), FIXED_ONE) << "they walked meanwhile";
+    }
 
     game.Restart();
     game.Play(100);
