@@ -265,6 +265,21 @@ TEST_P(CampaignClock, BeatsWhoDoesNothing) {
 INSTANTIATE_TEST_SUITE_P(Missions, CampaignClock,
                          testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms", "tarn4.bms", "tarn5.bms", "tarn6.bms"));
 
+// Who has met the first goal of the first mission may take all day.
+TEST(CampaignPatience, LastsOnceTheFirstGoalIsMet) {
+    PlayedGame game("tarn1.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.EndTruce();
+    Walker walker(&game);
+    walker.invincible = true;
+    auto gate = std::ranges::find_if(FIRST_LIGHT, [](const WalkStep& s) {
+        return s.message && std::string_view(s.message) == "The west end is yours";
+    });
+    ASSERT_EQ(walker.Run({FIRST_LIGHT.begin(), gate + 1}).failed, "");
+    walker.Idle(1230);
+    EXPECT_FALSE(game_Session.game_over);
+}
+
 // Who is fetched is gone as well, and that must not lose the mission: see the ending "WayHomeWon".
 TEST(CampaignPilot, HisDeathLosesTheMission) {
     constexpr int PILOT = 8;
