@@ -323,6 +323,43 @@ TEST(CampaignHelicopter, HasItsGunForWhoComesToItsDoor) {
     }
 }
 
+// Nobody stops the one with the charge: the bridge falls, and the mission goes on by water.
+TEST(CampaignBridge, IsBlownUpByThemWhenNobodyHoldsIt) {
+    PlayedGame game("tarn5.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.EndTruce();
+    Walker walker(&game);
+    walker.invincible = true;
+    walker.Idle(20);
+    for (int ssn : {2, 3, 4, 20, 21, 22, 23, 40, 41, 42, 43}) order_Kill(obj_FindBySsn(POOL_PEOPLE, ssn));
+    game.Place(120, -222, 270);
+    walker.Idle(2);
+    game.Place(90, -200, 90);
+    walker.Idle(130);
+    EXPECT_TRUE(test_CameInOrder(walker.walk.messages, {"The bridge is yours", "One of them lays a charge",
+                                                        "The bridge is down. A boat lies east of here"}));
+    EXPECT_FALSE(game_Session.game_over);
+    EXPECT_EQ(evt_Outcome.win_met, 0b1110u);
+}
+
+// Who keeps still at the gun of the tank loses it to the field gun, and is told to get out.
+TEST(CampaignTank, TellsWhoSitsInItThatItBurns) {
+    PlayedGame game("tarn5.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.EndTruce();
+    Walker walker(&game);
+    walker.invincible = true;
+    walker.Run({{.deed = Deed::WAIT, .message = "Our captain does not like that battery"},
+                {.deed = Deed::BOARD, .number = 1300, .seat = 1},
+                {.deed = Deed::WAIT, .message = "The tank is burning!", .seconds = 120},
+                {.deed = Deed::LEAVE}});
+    EXPECT_EQ(walker.walk.failed, "");
+    walker.Run({{.deed = Deed::GO, .x = 105, .y = -105}});
+    walker.Idle(12);
+    EXPECT_TRUE(obj_FindBySsn(POOL_MOVING, 1300)->flags & DCB_DEAD);
+    EXPECT_FALSE(game_Session.game_over);
+}
+
 TEST(CampaignComrades, AreCountedOnTheEndScreenWhenTheyFall) {
     constexpr int FARROW = 2, GUARD = 20;
     PlayedGame game("tarn1.bms", 0, 0);
