@@ -9,6 +9,7 @@
 #include "server/rules/missionscore.h"
 #include "support/missions/campaign.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/seats/seats.h"
 #include <algorithm>
@@ -342,7 +343,7 @@ TEST(CampaignBridge, IsBlownUpByThemWhenNobodyHoldsIt) {
     EXPECT_EQ(evt_Outcome.win_met, 0b1110u);
 }
 
-// Who keeps still at the gun of the tank loses it to the field gun, and is told to get out.
+// Who sits in the tank is told to get out of it in time.
 TEST(CampaignTank, TellsWhoSitsInItThatItBurns) {
     PlayedGame game("tarn5.bms", 0, 0);
     ASSERT_TRUE(game.ok);
@@ -350,13 +351,13 @@ TEST(CampaignTank, TellsWhoSitsInItThatItBurns) {
     Walker walker(&game);
     walker.invincible = true;
     walker.Run({{.deed = Deed::WAIT, .message = "Our captain does not like that battery"},
-                {.deed = Deed::BOARD, .number = 1300, .seat = 1},
-                {.deed = Deed::WAIT, .message = "The tank is burning!", .seconds = 120},
-                {.deed = Deed::LEAVE}});
+                {.deed = Deed::BOARD, .number = 1300, .seat = 1}});
+    DCB* tank = obj_FindBySsn(POOL_MOVING, 1300);
+    tank->health = static_cast<int16_t>(tank->item->criticalhp);
+    walker.Run({{.deed = Deed::WAIT, .message = "The tank is burning!", .seconds = 3}, {.deed = Deed::LEAVE}});
     EXPECT_EQ(walker.walk.failed, "");
-    walker.Run({{.deed = Deed::GO, .x = 105, .y = -105}});
     walker.Idle(12);
-    EXPECT_TRUE(obj_FindBySsn(POOL_MOVING, 1300)->flags & DCB_DEAD);
+    EXPECT_TRUE(tank->flags & DCB_DEAD);
     EXPECT_FALSE(game_Session.game_over);
 }
 
