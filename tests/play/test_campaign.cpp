@@ -9,8 +9,8 @@
 #include "server/rules/missionscore.h"
 #include "support/missions/campaign.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/items/itemdef.h"
 #include "world/objects/dcb/poses.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/seats/seats.h"
 #include <algorithm>
 #include <bit>

@@ -1,5 +1,6 @@
 // Marks of bullets and blasts on what was hit: each object has a ring of the latest.
 #include "core/math/random.h"
+#include "game/role.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"
@@ -185,12 +186,19 @@ static void Gather(const DecalRing& ring, CameraFrustum* camera) {
     }
 }
 
+// The vehicle or the gun that the player sits in, and what rides on it. Marks lie on the coarse shape that rounds hit:
+// from a seat they would hang in the air before the eyes.
+static bool IsPlayersOwn(const DCB* object) {
+    const DCB* seat = player_Local ? player_Local->mounted_on : nullptr;
+    return seat && (object == seat || object == seat->parent || object->parent == seat);
+}
+
 void scar_BuildDecalLists(CameraFrustum* camera) {
     for (auto& list : marks.lists) list.clear();
     if (!Ghw::GetDevice()) return;
     Gather(marks.world, camera);
     for (const DecalRing& ring : marks.objects)
-        if (ring.owner) Gather(ring, camera);
+        if (ring.owner && !IsPlayersOwn(ring.owner)) Gather(ring, camera);
 }
 
 void scar_DrawDecals() {
