@@ -1,4 +1,5 @@
 // The missions of the campaign, played to their ends.
+#include "combat/player/aim/goals.h"
 #include "core/log/log.h"
 #include "game/game.h"
 #include "game/state.h"
@@ -359,6 +360,17 @@ TEST(CampaignTank, TellsWhoSitsInItThatItBurns) {
     walker.Idle(12);
     EXPECT_TRUE(tank->flags & DCB_DEAD);
     EXPECT_FALSE(game_Session.game_over);
+}
+
+// A waypoint that is reached sends the player on to the next one, which is for later.
+TEST(CampaignWaypoints, StayUntilTheDeedIsDone) {
+    constexpr int HARBOUR = 1200;
+    PlayedGame game("tarn6.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.Place(-85.7f, -90.2f, 0);   // at the armory, where its sign stands
+    game.Play(20);
+    ASSERT_TRUE(player_Goals.selected);
+    EXPECT_EQ(player_Goals.selected->ssn, HARBOUR);
 }
 
 TEST(CampaignComrades, AreCountedOnTheEndScreenWhenTheyFall) {
