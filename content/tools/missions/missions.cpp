@@ -11,6 +11,7 @@
 #include "world/objects/items/itemfile.h"
 #include "world/terrain/data/description.h"
 #include "world/terrain/terrain.h"
+#include <algorithm>
 #include <filesystem>
 #include <optional>
 
@@ -51,9 +52,23 @@ static void ReadItems(const MakeSource& source) {
     itm_ParseText({reinterpret_cast<const char*>(items.data()), items.size()}, "items.def");
 }
 
+// A route takes the first marker of a number: a second one under it would send somebody elsewhere.
+static void CheckRoutes(const MakeSource& source, const MarkupMission& mission) {
+    for (const MissionRoute& route : mission.routes)
+        for (uint32_t i = 0; i < route.count; ++i) {
+            auto stands = std::ranges::count_if(mission.objects, [&](const MarkupObject& object) {
+                return object.marker && static_cast<uint32_t>(object.record.ssn) == route.points[i];
+            });
+            if (stands != 1)
+                make_Fail(source, 0, "%d markers have the number %u, which route %d names", static_cast<int>(stands),
+                          route.points[i], static_cast<int>(&route - mission.routes));
+        }
+}
+
 // NAME.bms, and NAME.txt, which lists what stands where and what happens.
 static void AddBinary(const MakeSource& source, const std::string& name, const MarkupMission& mission,
                       const std::string& weapons, const MissionPlan* plan, MakeContent* content) {
+    CheckRoutes(source, mission);
     MissionFile binary = markup_ToMission(mission, polytrn_GetGroundHeight);
     binary.weapons = weapons;
     if (plan) plan->AddTo(&binary);
