@@ -1,5 +1,6 @@
 // The pictures of README.md. When the game looks different: `./check shots card readme_`, then with each of them
 // `convert build/shots/readme_fight_card.png -shave 1x1 -resize 1280x720! -quality 85 docs/fight.jpg`.
+// Three more are campaign_long_way_round_harbour, campaign_iron_bridge and campaign_last_light.
 #include "game/actions/actions.h"
 #include "game/ticks.h"
 #include "hud/hud.h"
