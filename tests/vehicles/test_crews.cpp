@@ -1,5 +1,6 @@
 // What the physics does to those who sit in a vehicle.
 #include "ai/fleet.h"
+#include "combat/rounds/range.h"
 #include "missions/events/orders.h"
 #include "missions/wac/wac.h"
 #include "vehicles/physics/contacts.h"
@@ -51,4 +52,36 @@ TEST(Crews, WhoIsToldToRideAlongDrivesOrHasTheGunOrShootsFromTheBench) {
     EXPECT_LT(rifle->loaded, full);
     EXPECT_TRUE(enemy->flags & DCB_DEAD);
     EXPECT_EQ(crew[2]->mounted_on, jeep);
+}
+
+// The player has 100 health: a bullet in the head or a field gun's shell ends him at once.
+TEST(Crews, NothingHitsTheGunnerOfTheShutTankWhereverItsTurretPoints) {
+    constexpr int OLD_TANK = 1297, SHOTS_ROUND = 16, TURNS = 8;
+    Range range;
+    PersonDcb* player = range.game.player;
+    VehicleDcb* tank = fleet_Add({.type = OLD_TANK, .x = OPEN_X, .y = OPEN_Y, .team = 1});
+    ASSERT_TRUE(tank);
+    DCB* objects[SEATS_LISTED];
+    int seats[SEATS_LISTED];
+    ASSERT_GE(dcb_FindSeatVehicle(objects, seats, tank), 2);
+    ASSERT_EQ(seats[1], SEAT_GUNNER);
+    ASSERT_TRUE(dcb_TakeSeat(player, dcb_AsVehicle(objects[1]), SEAT_GUNNER));
+    range.game.Play(60);
+    for (const char* ammo : {"RIFLE_556", "heavy", "AI_PIERCER"})
+        for (int turn = 0; turn < TURNS; ++turn) {
+            player->pose.yaw = tank->pose.yaw + Degrees(turn * 360.0 / TURNS);
+            range.game.Play(2);
+            int wounds = 0;
+            for (int shot = 0; shot < SHOTS_ROUND; ++shot)
+                for (double height : {0.3, 0.5, 0.8, 1.1, 1.4, 1.7}) {
+                    player->health = 10000;   // he lives through all of them
+                    tank->health = static_cast<int16_t>(tank->item->hp);
+                    FixedVec at = player->pose.position + Metres(0, 0, height);
+                    FixedPose way{at, Degrees(shot * 360.0 / SHOTS_ROUND)};
+                    Range::Shoot(ammo, math_PointAhead(way, 10 * FIXED_ONE), at);
+                    range.game.Play(4);
+                    wounds += player->health < 10000;
+                }
+            EXPECT_EQ(wounds, 0) << ammo << ", turned by " << turn * 360 / TURNS;
+        }
 }
