@@ -31,6 +31,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/mission/tables.h"
+#include "world/objects/seats/seats.h"
 #include <utility>
 
 // A program without the server role has no peers, so a plain send needs no test of its own.
@@ -169,7 +170,8 @@ void server_ClearBox(FixedVec low, FixedVec high) {
             at.x >= low.x && at.x <= high.x && at.y >= low.y && at.y <= high.y && at.z >= low.z && at.z <= high.z;
         if (inside && object.item && !object.invulnerable && object.item->kind != KIND_BUILDING) object.health = 0;
     };
-    for (DCB& object : dcb_People()) clear(object);
+    for (PersonDcb& person : dcb_People())
+        if (!dcb_IsInVehicle(person)) clear(person);   // else they die with it
     for (DCB& object : dcb_Moving()) clear(object);
     for (DCB& object : dcb_Static()) clear(object);
 }

@@ -85,3 +85,23 @@ TEST(Crews, NothingHitsTheGunnerOfTheShutTankWhereverItsTurretPoints) {
             EXPECT_EQ(wounds, 0) << ammo << ", turned by " << turn * 360 / TURNS;
         }
 }
+
+// Not before it: he would look at a whole tank in the air.
+TEST(Crews, TheyDieWithTheTankWhoseBridgeIsBlownUp) {
+    constexpr int TANK = 1300, SPAN = 1401;
+    PlayedGame game("tarn5.bms", 0);
+    ASSERT_TRUE(game.ok);
+    VehicleDcb* tank = dcb_AsVehicle(obj_FindBySsn(POOL_MOVING, TANK));
+    tank->pose = tank->previous = {Metres(120, -244, 15.2), Degrees(270)};
+    tank->flags &= ~DCB_MATRIX_SET;
+    DCB* objects[SEATS_LISTED];
+    int seats[SEATS_LISTED];
+    ASSERT_GE(dcb_FindSeatVehicle(objects, seats, tank), 2);
+    ASSERT_TRUE(dcb_TakeSeat(game.player, dcb_AsVehicle(objects[1]), SEAT_GUNNER));
+    game.Play(60);
+    ASSERT_GT(game.player->health, 0);
+    order_Kill(game.FindStatic(SPAN));
+    for (int tick = 0; tick < 60 && !(game.player->flags & DCB_DEAD); ++tick) game.Play(1);
+    EXPECT_TRUE(game.player->flags & DCB_DEAD);
+    EXPECT_TRUE(tank->flags & DCB_WRECK);
+}

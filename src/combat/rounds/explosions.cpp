@@ -12,6 +12,7 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
+#include "world/objects/seats/seats.h"
 #include "world/objects/sides.h"
 #include "world/sim/collide/parts.h"
 #include "worldrender/effects/marks/glass.h"
@@ -165,19 +166,11 @@ bool IsAimedAt(const Area& area, const PersonDcb& person, Fixed distance) {
     return Faces(area, person);
 }
 
-// The blast hits the vehicle in their place.
-bool IsInVehicle(const PersonDcb& person) {
-    const DCB* mount = person.mounted_on;
-    if (!mount) return false;
-    if (person.mount_kind == MOUNT_GUNNER) return mount->parent && obj_IsVehicle(mount->parent);
-    return !mount->item || obj_IsVehicle(mount);
-}
-
 bool IsSheltered(const Area& area, PersonDcb* person, FixedVec chest) {
     bool medic = area.event.kz_type == KZ_MEDIC;
     if (!medic && person != area.attacker && rounds_IsProtectedHit(person, area.attacker)) return true;
     if (!area.ammo.kz_damage) return false;
-    if (IsInVehicle(*person)) return true;
+    if (dcb_IsInVehicle(*person)) return true;   // the blast hits the vehicle in their place
     if (area.event.kz_type == KZ_RADIUS_BLAST) return false;
     DCB* mount = std::exchange(person->mounted_on, nullptr);   // so that the shield of their gun counts
     bool seen = IsInSight(area, person, chest);

@@ -30,6 +30,13 @@ int dcb_CountOccupants(const DCB* vehicle) {
     }));
 }
 
+bool dcb_IsInVehicle(const PersonDcb& person) {
+    const DCB* mount = person.mounted_on;
+    if (!mount) return false;
+    if (person.mount_kind == MOUNT_GUNNER) return mount->parent && obj_IsVehicle(mount->parent);
+    return !mount->item || obj_IsVehicle(mount);
+}
+
 bool dcb_IsAtBoardingPoint(const VehicleDcb* vehicle) {
     static constexpr Fixed REACH = 8 * FIXED_ONE;
     FixedPose home = vehicle->home_pose;

@@ -6,7 +6,8 @@
 struct PersonDcb;
 struct VehicleDcb;
 
-int dcb_CountOccupants(const DCB* vehicle);   // people on it or on one of its children
+int dcb_CountOccupants(const DCB* vehicle);      // people on it or on one of its children
+bool dcb_IsInVehicle(const PersonDcb& person);   // or at a gun that rides on one: what happens to it happens to them
 bool dcb_IsAtBoardingPoint(const VehicleDcb* vehicle);
 
 // May it be boarded now? Needs a free seat; `person` may be null.
