@@ -203,7 +203,6 @@ QueueMark RenderQueue::Mark() {
 }
 
 void RenderQueue::Flush(int list, const QueueMark& since) {
-    ASSERT(list >= QUEUE_ALL && list <= QUEUE_GLOW);
     renderQueue.lightingDirty = true;
     if (list == QUEUE_ALL) {
         for (int i : {0, 2, 1}) FlushList(i, since);
