@@ -260,8 +260,10 @@ void MissionPlan::AddEventLine(const std::string& what, Words& line) {
         events_.triggers.push_back({flags, act.type, act.subtype, act.values[0], act.values[1], act.values[2]});
         ++event.trigger_count;
     } else if (what == "reach") {
-        Record(line, names_.Find(line, "goal", line.Name())).completing_event =
-            static_cast<int16_t>(events_.events.size() - 1);
+        std::string goal = line.Name();
+        int16_t& completing = Record(line, names_.Find(line, "goal", goal)).completing_event;
+        if (completing) line.Fail("another event reaches \"%s\" already", goal.c_str());
+        completing = static_cast<int16_t>(events_.events.size() - 1);
     } else if (what == "do") {
         PlannedAct act = plan_ReadAction(line, names_);
         auto& v = act.values;
