@@ -373,6 +373,29 @@ TEST(CampaignWaypoints, StayUntilTheDeedIsDone) {
     EXPECT_EQ(player_Goals.selected->ssn, HARBOUR);
 }
 
+// Who holds the bridge needs no boat.
+TEST(CampaignWaypoints, LeadOnByRoadOrByWaterInIron) {
+    constexpr int BOAT = 1203, BATTERY = 1204;
+    struct Way {
+        const std::vector<WalkStep>& steps;
+        std::string_view decided;
+        int next;
+    };
+    for (const Way& way : {Way{IRON, "The bridge is held", BATTERY}, Way{IRON_BY_WATER, "The bridge is down", BOAT}}) {
+        PlayedGame game("tarn5.bms", 0, 0);
+        ASSERT_TRUE(game.ok);
+        game.EndTruce();
+        Walker walker(&game);
+        walker.invincible = true;
+        auto last =
+            std::ranges::find_if(way.steps, [&](const WalkStep& s) { return s.message && s.message == way.decided; });
+        ASSERT_EQ(walker.Run({way.steps.begin(), last + 1}).failed, "");
+        game.Play(20);
+        ASSERT_TRUE(player_Goals.selected);
+        EXPECT_EQ(player_Goals.selected->ssn, way.next) << way.decided;
+    }
+}
+
 TEST(CampaignComrades, AreCountedOnTheEndScreenWhenTheyFall) {
     constexpr int FARROW = 2, GUARD = 20;
     PlayedGame game("tarn1.bms", 0, 0);
