@@ -23,7 +23,7 @@
 //
 //     event NAME [again SECONDS] [after SECONDS] [start | end]
 //         when player is in village      and, or, xor: taken from the top down; "when not", "and not" ...
-//         reach GOAL                     it completes the waypoint
+//         reach GOAL                     it completes the waypoint: one event at most
 //         do met village                 phrases.cpp has all conditions and actions
 //     end
 #pragma once
