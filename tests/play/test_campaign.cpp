@@ -305,6 +305,27 @@ TEST(CampaignFuel, ItsLossLosesTheMission) {
     EXPECT_EQ(evt_Outcome.lose_met, 0b10u);
 }
 
+// Who brings the lorry and then overlooks one of the tank's crew would wait for ever.
+TEST(CampaignFuel, WhoWaitsBesideTheCrewIsToldOfThem) {
+    PlayedGame game("tarn4.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.EndTruce();
+    Walker walker(&game);
+    walker.invincible = true;
+    for (int ssn : {2, 3, 40, 41, 42, 43, 44, 50, 51, 52, 53, 54, 55}) order_Kill(obj_FindBySsn(POOL_PEOPLE, ssn));
+    walker.Run({{.deed = Deed::LEAVE}});
+    game.Place(-80, -100, 0);
+    walker.Run({{.deed = Deed::BOARD, .number = 1301},
+                {.deed = Deed::DRIVE, .x = -88, .y = -72},
+                {.deed = Deed::DRIVE, .x = -45, .y = -80},
+                {.deed = Deed::DRIVE, .x = -10, .y = -87},
+                {.deed = Deed::DRIVE, .x = 22, .y = -93},
+                {.deed = Deed::DRIVE, .x = 72, .y = -90},
+                {.deed = Deed::WAIT, .message = "Somebody of the tank's crew is left"}});
+    EXPECT_EQ(walker.walk.failed, "");
+    for (const std::string& message : walker.walk.messages) EXPECT_EQ(message.find("Fetch the lorry"), message.npos);
+}
+
 // It waits on the hill with Ives aboard. Who comes to its door stops a step before it.
 TEST(CampaignHelicopter, HasItsGunForWhoComesToItsDoor) {
     constexpr int HELICOPTER = 90;
