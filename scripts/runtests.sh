@@ -15,8 +15,8 @@ export ASAN_OPTIONS=detect_leaks=1:allocator_may_return_null=1 UBSAN_OPTIONS=pri
 export LSAN_OPTIONS=suppressions=$root/tests/support/leaks.txt:print_suppressions=0
 export TARNWATCH_SHADERS=$build/run/shaders   # every shader that a test compiles is kept there
 rm -rf "$TARNWATCH_SHADERS"; mkdir -p "$TARNWATCH_SHADERS"
-export GTEST_TOTAL_SHARDS=4
-[ -z "${GTEST_FILTER:-}" ] || GTEST_TOTAL_SHARDS=1
+# How many shards a folder has: missions that are played to their ends take longest.
+shards_of() { if [ -n "${GTEST_FILTER:-}" ]; then echo 1; elif [ "$1" = play ]; then echo 8; else echo 4; fi; }
 
 show_progress() {
     local line ended=0 all=$1
@@ -32,7 +32,7 @@ run_shard() {
     local dir=$build/run/$1.$2
     for _ in 1 2 3; do
         rm -rf "$dir"; mkdir -p "$dir"; cd "$dir"
-        GTEST_SHARD_INDEX=$2 "$build/tests/test_$1" --gtest_color=no >log.txt 2>&1
+        GTEST_TOTAL_SHARDS=$3 GTEST_SHARD_INDEX=$2 "$build/tests/test_$1" --gtest_color=no >log.txt 2>&1
         echo $? >status
         # After tests that passed the search for leaks itself crashes now and then: once more.
         if grep -q '^\[  FAILED  \]' log.txt || ! grep -q '^Tracer caught signal' log.txt; then
@@ -43,7 +43,8 @@ run_shard() {
     done
     # Where it always does, the tests still count.
     echo "$1.$2: runs without the search for leaks"
-    GTEST_SHARD_INDEX=$2 ASAN_OPTIONS=$ASAN_OPTIONS:detect_leaks=0 "$build/tests/test_$1" --gtest_color=no >log.txt 2>&1
+    GTEST_TOTAL_SHARDS=$3 GTEST_SHARD_INDEX=$2 ASAN_OPTIONS=$ASAN_OPTIONS:detect_leaks=0 \
+        "$build/tests/test_$1" --gtest_color=no >log.txt 2>&1
     echo $? >status
     echo done
 }
@@ -59,18 +60,20 @@ passes_alone() {
     echo "Unsteady, passed by itself: $2"
 }
 
-shards=$(seq 0 $((GTEST_TOTAL_SHARDS - 1)))
+all_shards=0
+for folder in "$@"; do all_shards=$((all_shards + $(shards_of "$folder"))); done
 # Those that take long start first: none of them is left for the end, when the other cores have nothing to do.
 for folder in "$@"; do
     [[ " menu net play hud render " = *" $folder "* ]] && turn=1 || turn=2
-    for shard in $shards; do echo "$turn $folder $shard"; done
+    count=$(shards_of "$folder")
+    for ((shard = 0; shard < count; shard++)); do echo "$turn $folder $shard $count"; done
 done | sort -sn -k1,1 | cut -d' ' -f2- |
-    xargs -P "$cores" -L1 bash -c 'run_shard "$@"' - | show_progress $(($# * GTEST_TOTAL_SHARDS))
+    xargs -P "$cores" -L1 bash -c 'run_shard "$@"' - | show_progress $all_shards
 
 all_passed=0; all_failed=0
 for folder in "$@"; do
     passed=0; failed=0
-    for shard in $shards; do
+    for ((shard = 0; shard < $(shards_of "$folder"); shard++)); do
         dir=$build/run/$folder.$shard
         p=$(grep -c '^\[       OK \]' "$dir/log.txt" || true)
         f=$(grep -c '^\[  FAILED  \].*([0-9]* ms)$' "$dir/log.txt" || true)
