@@ -91,8 +91,10 @@ press ITEM_LIST 150 263
 press ITEM_DISPLAY 540 310
 click 125 543; expect "showing STARTUP"
 click 150 257; expect "showing SINGLE_PLAYER"
+campaign=("$root"/content/world/tarn[0-9])
 for _ in $(seq "$rounds"); do
-    press IA_LIST 270 263   # Tarn Island; far from the click before, or the two are a double click
+    # Tarn Island, below the campaign; far from the click before, or the two are a double click.
+    press IA_LIST 270 $((173 + 30 * ${#campaign[@]}))
     press ACCEPT 650 543
     come_in
     pause; xdotool key Escape; expect "left INGAME"
