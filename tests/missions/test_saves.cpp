@@ -10,6 +10,7 @@
 #include "missions/save/save.h"
 #include "support/missions/driven.h"
 #include "support/missions/savedfile.h"
+#include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/record.h"
 #include "vehicles/ai/states/table.h"
 #include "vehicles/move/wrecks.h"
@@ -220,6 +221,21 @@ TEST(SavedFile, HoldsNoAddress) {
     int found = 0;
     for (size_t at = 0; at + 8 <= save.size(); at += 4) found += known.contains(ByteReader(save.data() + at, 8).U64());
     EXPECT_EQ(found, 0);
+}
+
+// A damaged file passes its checksum when whoever damaged it made that anew.
+TEST(SavedFile, MayBeWrongAboutSeatsAndAttackers) {
+    DrivenGame game;
+    VehicleDcb *jeep = game.Find(ITEM_JEEP), *helicopter = game.Find(ITEM_HELICOPTER);
+    ASSERT_TRUE(game.Board(game.Find(ITEM_LORRY), 0));
+    ai_SetTarget(helicopter, jeep);
+    player_Local->seat = 0;
+    jeep->attackers = 0;
+    LoadAfresh(&game, save_BuildGame("", 2));
+    EXPECT_FALSE(player_Local->mounted_on);
+    ASSERT_EQ(helicopter->vehicle_ai->target, jeep);
+    ai_SetTarget(helicopter, /*target=*/nullptr);
+    EXPECT_EQ(jeep->attackers, 0);
 }
 
 // --- In a seat

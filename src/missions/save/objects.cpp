@@ -474,7 +474,7 @@ static void SitDown(PersonDcb* person, VehicleDcb* mount) {
         gun->saved_slot = person->weapon;
         person->weapon = gun;
     }
-    bool seated = mount->item &&
+    bool seated = mount->item && before.seat &&
                   (before.mount_kind == MOUNT_GUNNER ? wpn_MountGun(person, mount, before.seat, /*force=*/true)
                                                      : veh_AssignSeat(person, mount, before.seat, before.mount_kind));
     if (!seated) {

@@ -2,7 +2,6 @@
 // the best whom it can see is taken.
 #include "combat/rounds/flight/damage.h"
 #include "combat/rounds/traces/traces.h"
-#include "core/log/assert.h"
 #include "core/math/random.h"
 #include "game/game.h"
 #include "game/role.h"
@@ -145,10 +144,7 @@ DCB* ai_FindTarget(VehicleDcb* vehicle) { return net_TargetingSuspended() ? null
 void ai_SetTarget(DCB* vehicle, DCB* target) {
     AiVehicleRecord* record = vehicle->vehicle_ai;
     if (!record || !vehicle->ai || record->target == target) return;
-    if (DCB* old = record->target) {
-        ASSERT(old->attackers > 0);
-        old->attackers = std::max<int16_t>(old->attackers - 1, 0);
-    }
+    if (DCB* old = record->target) old->attackers = std::max<int16_t>(old->attackers - 1, 0);   // a save may be wrong
     record->target = vehicle->ai->target = target;
     record->sees_nobody = false;
     if (target) ++target->attackers;
