@@ -6,6 +6,7 @@
 #include "input/input.h"
 #include "input/recording.h"
 #include "support/missions/driven.h"
+#include "vehicles/move/motions.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/items/itemdef.h"
@@ -255,6 +256,14 @@ TEST(Fleet, ShotDownAircraftCrashOnLandAndInWater) {
         EXPECT_TRUE(aircraft->flags & DCB_DEAD);
         EXPECT_NEAR(HeightOver(aircraft), 0, 1.5f);
     }
+}
+
+TEST(Fleet, AnItemMayPairTheClassOfOneKindWithTheMotionOfAnother) {
+    DrivenGame game;
+    game.Find(ITEM_HELICOPTER)->move = veh_MoveCar;
+    game.Find(ITEM_JEEP)->move = veh_MoveAircraft;
+    game.Play(100);
+    EXPECT_TRUE(game.Board(game.Find(ITEM_LORRY)));
 }
 
 TEST(Fleet, AWreckComesBackWholeAtItsHome) {

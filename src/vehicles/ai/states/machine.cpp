@@ -1,7 +1,6 @@
 // Runs the vehicles' AI states: switches between them, and gives them their messages and their turns to think.
 #include "combat/rounds/flight/damage.h"
 #include "combat/wounds/things.h"
-#include "core/log/assert.h"
 #include "core/text/names.h"
 #include "game/role.h"
 #include "vehicles/ai/combat/combat.h"
@@ -253,7 +252,6 @@ void ai_DeliverMessage(VehicleDcb* vehicle, const AiMessage& message) {
 }
 
 void ai_AssumeState(AiVehicleRecord* record, int state) {
-    ASSERT(ai_IsStateOf(*record, state));
     if (record->state == state) return;
     if (record->requested_state == record->state) record->requested_state = state;
     record->state = state;
