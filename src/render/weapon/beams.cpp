@@ -27,7 +27,7 @@ std::vector<TrailPoint> render_GetLaserBeam(const PersonDcb& person) {
                                  math_Mul(direction.z, distance)};
     };
     HitSegment segment;
-    rounds_HitSegmentSetup(&segment, origin, at(BEAM_LENGTH));
+    if (rounds_HitSegmentSetup(&segment, origin, at(BEAM_LENGTH))) return {};   // the model's muzzle has no direction
     segment.ignored[0] = person.mounted_on;
     Fixed length = rounds_HitTestThings(&segment, FRONT_SIDES) == TEST_HIT ? segment.hit_distance : BEAM_LENGTH;
 

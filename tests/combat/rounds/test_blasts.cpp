@@ -187,6 +187,10 @@ TEST_F(Blasts, TracesKnowHousesFencesAndPeople) {
     EXPECT_TRUE(trace_IsPathClear(house, nullptr, front, back, 0));
     EXPECT_TRUE(trace_IsPathClear(nullptr, nullptr, Beside(house, 1, -2.5, 1.8), Beside(house, 0, -2.5, 1.8), 0))
         << "in a room";
+    FixedVec room = Beside(house, 1, -2.5, 1.8);
+    to = Beside(house, 30, -60, 1.8);
+    EXPECT_EQ(trace_FindHitObject(nullptr, room, &to, WITH_FLAGGED), house) << "away from its middle";
+    EXPECT_EQ(to, room);
     EXPECT_EQ(trace_FirstObjectHit(front, back), house);
     EXPECT_EQ(rounds_HitTestSegment(nullptr, front, &to), house);
     EXPECT_NEAR(math_Length(to - front), 2 * FIXED_ONE, FIXED_ONE / 8);

@@ -153,7 +153,7 @@ static LocalSegment ToLocal(const Segment& segment, const FixedMatrix& frame, Fi
 }
 
 void rounds_HitTestModel(DCB* object, HitSegment* segment, Sides sides) {
-    ASSERT(segment->length > 0);
+    ASSERT(segment->IsSetUp());
     const GpmModel* shown = sim_GetShownModel(object);
     if (!shown || !object->size || IsOfShootersSet(object, *segment)) return;
     const CModel& model = shown->collision;
@@ -214,7 +214,7 @@ static Fixed TestRadius(int bone, Fixed radius, Fixed extra) {
 }
 
 TestResult rounds_HitTestBones(DCB* object, HitSegment* segment, Fixed extraRadius) {
-    ASSERT(segment->length > 0);
+    ASSERT(segment->IsSetUp());
     const PersonDcb* person = dcb_AsPerson(object);
     if (!person || !person->model || person->flags & DCB_HIDDEN || IsOfShootersSet(person, *segment)) return TEST_CLEAR;
     segment->ClearHit();

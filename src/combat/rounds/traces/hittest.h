@@ -26,7 +26,8 @@ struct Segment {
     int hit_subowner = -1;   // model part or bone
     int hit_ssubowner = 0;   // polygon of the part
 
-    bool Set(FixedVec from, FixedVec to);   // false: too short to have a direction
+    bool Set(FixedVec from, FixedVec to);                      // false: too short to have a direction
+    bool IsSetUp() const { return direction != FixedVec{}; }   // also when a hit at its start has left no length
     void ClearHit();
     bool Ignores(const DCB* object) const;
     FixedVec At(Fixed distance) const;

@@ -54,7 +54,7 @@ static void TestObject(DCB* object, TraceSegment* segment) {
 }
 
 TestResult trace_SegmentVsObjects(DCB* const* objects, int count, TraceSegment* segment, Flagged flagged) {
-    ASSERT(segment->length > 0);
+    ASSERT(segment->IsSetUp());
     segment->ClearHit();
     for (DCB* object : std::span(objects, static_cast<size_t>(count)))
         if (!IsPassedOver(object, *segment, flagged)) TestObject(object, segment);
