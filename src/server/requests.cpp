@@ -130,7 +130,8 @@ void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request) {
     if (!IsAtHand(player, request.position)) sound.position = player->pose.position;
     const DCB* object = item ? LayDown(sound, item) : nullptr;
     if (!object) return;
-    if (player->weapon_id == request.weapon) player->weapon_id = WEAPON_NONE;   // so that nobody sees them hold it, too
+    if (player->weapon_id == request.weapon)
+        wpn_TakeInHand(player, /*slot=*/nullptr);   // nobody sees them hold it, too
     net_Send(TO_REMOTE_PLAYERS, server_DescribeDropped(*object, request.dropper));
     if (request.tag != DropRequest::NO_TAG) net_Send(ToSlot(slot), DropDoneMessage{request.tag, request.drop_id});
 }

@@ -14,6 +14,7 @@
 #include "core/math/random.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "net/client/requests.h"
 #include "net/together.h"
 #include "server/life/death.h"
 #include "server/slots/loadout.h"
@@ -201,7 +202,14 @@ TEST_F(ArmsTogether, WhoeverDiesLetsGoOfHisRifle) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     PartyMember& third = party.Join("Zoe");
     ASSERT_TRUE(party.Until([&] { return IsPlaying(third); }));
-    for (DcbHandle who : {guests, hosts}) {
+    auto expectEmptyHands = [&](DcbHandle who, const char* when) {
+        for (PartyMember* viewer : {host, guest, &third}) {
+            bool holds = viewer->Ask([](DcbHandle at) { return wpn_InHand(dcb_FromHandle(at)) != nullptr; }, who);
+            EXPECT_FALSE(holds) << viewer->Name() << " sees it in his hand " << when;
+        }
+    };
+    for (PartyMember* member : {guest, host}) {
+        DcbHandle who = HandleOf(*member);
         host->Ask(
             [](DcbHandle at) {
                 dcb_FromHandle(at)->invulnerable = 0;
@@ -209,15 +217,11 @@ TEST_F(ArmsTogether, WhoeverDiesLetsGoOfHisRifle) {
             },
             who);
         party.Tick(100);
-        for (PartyMember* viewer : {host, guest, &third}) {
-            bool holds = viewer->Ask(
-                [](DcbHandle at) {
-                    const WeaponSlot* held = dcb_FromHandle(at)->weapon;
-                    return held && held->weapon;
-                },
-                who);
-            EXPECT_FALSE(holds) << viewer->Name() << " sees it in his hand, too";
-        }
+        expectEmptyHands(who, "after his death");
+        member->Ask(
+            [] { client_SendLoadout(player_Local->team, 0, loadout_Pack({{"WPN_M4AUTO"}}), player_State.selected); });
+        party.Tick(40);
+        expectEmptyHands(who, "when he has chosen for the other side");
     }
 }
 

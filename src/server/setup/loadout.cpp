@@ -85,6 +85,11 @@ static void TakeClass(ServerPlayerSlot* slot, int characterClass) {
     slot->entryFlags &= static_cast<uint8_t>(~ENTRY_FREE_LOADOUT);
 }
 
+// The dead are armed when they return, and who sits at a gun keeps it.
+static bool HasFreeHands(const PersonDcb& p) {
+    return !(p.flags & DCB_DEAD) && p.mount_kind != MOUNT_GUNNER && p.mount_kind != MOUNT_DRIVER;
+}
+
 // A refusal is the loadout as it is.
 void server_OnLoadout(ServerPlayerSlot* slot, const LoadoutRequest& request) {
     bool knownSide = request.team >= 1 && request.team <= TEAMS;
@@ -95,9 +100,9 @@ void server_OnLoadout(ServerPlayerSlot* slot, const LoadoutRequest& request) {
     slot->loadoutBlock = PackAllowed(*slot, request, characterClass);
     TakeClass(slot, characterClass);
     server_RearmSlot(slot);
-    if (request.selected >= 0 && request.selected < WEAPON_SLOTS) {
+    if (request.selected >= 0 && request.selected < WEAPON_SLOTS && HasFreeHands(*slot->player)) {
         WeaponSlot& asked = slot->weapons[static_cast<size_t>(request.selected)];
-        if (asked.weapon && !(asked.weapon->flags2 & WF2_NO_SELECT)) slot->player->weapon = &asked;
+        if (asked.weapon && !(asked.weapon->flags2 & WF2_NO_SELECT)) wpn_TakeInHand(slot->player, &asked);
     }
     server_SendLoadout(slot);
 }

@@ -46,8 +46,8 @@ void player_CompleteDrop(int tag, int dropId) {
     WeaponSlot* slot = &p.slots[tag];
     wpn_StopEffects(slot);
     wpn_InitSlot(slot, /*weapon=*/nullptr, player_Local);
-    if (slot != player_Slot()) return;
-    wpn_TakeInHand(player_Local, slot);   // it is empty now
+    if (player_Weapon()) return;   // it was another one
+    wpn_TakeInHand(player_Local, /*slot=*/nullptr);
     player_ResetZoom();
 }
 

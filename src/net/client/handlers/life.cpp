@@ -58,7 +58,7 @@ static void TakeLoadout(PersonDcb* player, const std::string& packed) {
     wpnslots_loadall(p.slots, player, p.loadout);
     wpn_GiveLoadoutRounds(p.slots, player, packed);
     wpn_TakeInHand(player, /*slot=*/nullptr);
-    player_SetCurrentSlot(inHand);
+    if (!(player->flags & DCB_DEAD)) player_SetCurrentSlot(inHand);   // the dead take it up when they return
     if (atGun)
         wpn_TakeVehicleGun(player, dcb_AsVehicle(player->mounted_on));   // they find the new ones when they leave it
     player->carried_weight = wpn_GetCarriedWeight(p.slots, player);
