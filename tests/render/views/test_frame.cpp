@@ -70,6 +70,31 @@ TEST(Frame, HiddenWaterIsNotMirrored) {
     }
 }
 
+// Every second frame has the mirror of the one before, whose view was another.
+TEST(Frame, TheWaterMirrorsTheSameWhileSomebodyTurns) {
+    PlayedGame game("island.bms", 640, 480);
+    ASSERT_TRUE(game.ok);
+    game.Place(-178, -140, 55, -4);   // in the water before the shore
+    game.Play(100);
+    cam_View.free = true;
+    cam_View.pose = game.player->pose;
+    cam_View.pose.position.z = envState.waterLevel + 2 * FIXED_ONE;
+    auto nextFrame = [] {
+        Sniper_Draw();
+        Picture picture(640, 480);
+        const GpuRect all{0, 0, 640, 480};
+        Ghw::ReadBackBuffer(&all, picture.pixels.data(), static_cast<int>(picture.pixels.size()), 1);
+        return picture;
+    };
+    for (int more : {0, 1}) {   // one of them begins with a mirror that is a frame old
+        game.Draw();
+        for (int i = 0; i < more; ++i) Sniper_Draw();
+        cam_View.pose.yaw += 4 * ANGLE_DEGREE;
+        Picture first = nextFrame(), second = nextFrame();
+        EXPECT_LT(MeanDifference(first, second), 0.5);   // looked up at the wrong places: 1
+    }
+}
+
 // What is round stays round, whatever the window, until somebody says that his screen's pixels are not square.
 TEST(Frame, AWideWindowIsNotStretched) {
     PlayedGame game("island.bms", 640, 360);

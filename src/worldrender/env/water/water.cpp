@@ -6,6 +6,7 @@
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
+#include "gfx/ghw/machine/adapter.h"
 #include "gfx/ghw/material/material.h"
 #include "gfx/ghw/resource/target.h"
 #include "gfx/system/camera.h"
@@ -24,6 +25,7 @@
 #include "worldrender/particles/services.h"
 #include "worldrender/terrain/draw/view.h"
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 #include <utility>
@@ -150,6 +152,33 @@ static GpuSightTest* NextSightTest() {
     return test.get();
 }
 
+// --- The mirror's age: without a card it serves two frames, and the second looks up where the first saw a place.
+// Nobody sees waves mirror the world sixty times a second, but its picture takes a tenth of the frame.
+
+static struct {
+    CameraFrustum camera{};   // that it was painted for
+    Mat4 frameView{};         // of the frame's camera
+    bool fresh = false;
+} mirror;
+
+static bool IsUnderWater(const CameraFrustum& c) { return c.view.pose.position.z <= envState.waterLevel; }
+
+static bool ServesAgain(const CameraFrustum& camera) {
+    mirror.frameView = camera.viewMatrix;
+    mirror.fresh = !(mirror.fresh && Ghw::IsSoftware() && IsSameView(camera, mirror.camera) &&
+                     IsUnderWater(camera) == IsUnderWater(mirror.camera));
+    if (mirror.fresh) mirror.camera = camera;
+    return !mirror.fresh;
+}
+
+// Where the mirror shows what a place on the water reflects; 0 to 1, from the left and from below.
+static std::array<float, 2> PlaceInMirror(const WaterView& view, Vec3 place) {
+    Vec3 p = math_TransformFloat(view.view == mirror.frameView ? mirror.camera.viewMatrix : view.view, place);
+    constexpr float NEAREST = 0.05f;   // metres: the camera may have passed it by now
+    float scale = 0.5f / std::max(p.z, NEAREST);
+    return {0.5f + scale * p.x * view.projection.m[0][0], 0.5f + scale * p.y * view.projection.m[1][1]};
+}
+
 // --- Resources
 
 void water_CreateTarget() {
@@ -162,6 +191,7 @@ void water_CreateTarget() {
 
 void water_FreeTarget() {
     sight = {};
+    mirror = {};
     if (!water.reflection) return;
     for (GMaterial* material : water.looks)
         if (material)
@@ -340,8 +370,8 @@ static void DrawSurface(bool fromBelow, bool highlights) {
         float sine = math_ToFloat(math_Sin(static_cast<Angle>(phase)) >> 6),
               cosine = math_ToFloat(math_Cos(static_cast<Angle>(phase)) >> 6);
         for (int i = 0; i < 3; ++i) {
-            float u = (row.x[i] - view.left) / view.width, v = 1 - (row.y[i] - view.top) / view.height;
             Vec3 p = row.point[i];
+            auto [u, v] = PlaceInMirror(view, p);
             if (water.shaded) {
                 v += sine * near * 0.25f;
                 if (fromBelow) v = 1 - v;
@@ -400,7 +430,7 @@ void water_DrawSmall() {
 
 static CameraFrustum Mirrored(const CameraFrustum& camera) {
     ViewRecord view = camera.view;
-    if (view.pose.position.z > envState.waterLevel) {
+    if (!IsUnderWater(camera)) {
         view.pose.position.z = 2 * envState.waterLevel - view.pose.position.z;
         view.pose.pitch = -view.pose.pitch;
         view.pose.roll = -view.pose.roll;
@@ -420,6 +450,7 @@ static void Darken(int size) {
 void water_RenderReflection(const CameraFrustum& camera) {
     if (!Ghw::GetDevice() || !water.reflection || envState.waterLevel == 0 || WasHidden(camera)) return;
     UpdateMaps();   // before anything is drawn: a software renderer finishes all it has begun to take a new picture
+    if (ServesAgain(camera)) return;
     CameraFrustum mirrored = Mirrored(camera);
     TerrainViewParams ground{};
     ground.view = mirrored.viewMatrix;
