@@ -184,7 +184,7 @@ static void DrawLine(int y, const std::string& text) {
 static void premenu_Draw() {
     if (!Ghw::GetDevice() || Ghw::CheckDeviceLost() != 0) return;
     Ghw::BeginScene();
-    Ghw::Clear(nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
+    Ghw::Clear(/*rect=*/nullptr, CLEAR_TARGET | CLEAR_ZBUFFER);
     scr_ResetClip(&scr_Main);
     gfx_Manager.DrawLoadingImage();
     DrawLine(596, DescribeGame());

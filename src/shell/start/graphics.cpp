@@ -36,11 +36,11 @@ void main_LoadMissionGraphics() {
     if (!Ghw::GetDevice()) return;
     Ghw::SetResetCallbacks(gfxmgr_PreResetGame, gfxmgr_PostResetGame);
     hud_LoadFonts(scr_Main.width, scr_Main.height);
-    box_BuildTextures(box_Create("stdbox"), "border.tga", "boxtile.tga", "monogram.tga", false);
+    box_BuildTextures(box_Create("stdbox"), "border.tga", "boxtile.tga", "monogram.tga", /*stretchCentre=*/false);
 
     gfx_Manager.CreateModules(52);
     gfx_Manager.RestoreModules(62);
-    gfx_Manager.LoadModules(72, false);
+    gfx_Manager.LoadModules(72, /*reloadOnly=*/false);
 }
 
 void main_FreeMissionGraphics() {
@@ -57,7 +57,9 @@ void main_FreeMissionGraphics() {
 
 // The first start asks a device what this machine can do.
 static void TestVideo() {
-    if (Ghw::Init(gpu_Window(), cfg_Settings.hw3d_deviceno, 640, 480, 1, true, CLASS_C32_D32, 0, false) != 0) return;
+    if (Ghw::Init(gpu_Window(), cfg_Settings.hw3d_deviceno, 640, 480, 1, /*windowed=*/true, CLASS_C32_D32, 0,
+                  /*vsync=*/false) != 0)
+        return;
     HardwareClass machine = gfxmgr_ClassifyHardware();
     double speed = machine.software ? 0 : Ghw::MeasureSpeed();
     DisplayMode desktop = win_DesktopMode();

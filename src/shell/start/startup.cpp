@@ -62,8 +62,8 @@ bool main_StartUp(const std::vector<std::string>& arguments, int* status) {
     switches_Read(arguments, &main_Switches);
     switches_ReadMarkers(&main_Switches);
     err_EnableLog(main_Switches.errorLog);
-    server_LogPuntText(nullptr, "START", "");   // while they are on, both logs begin anew with each run
-    server_LogCheatText(nullptr, "START");
+    server_LogPuntText(/*slot=*/nullptr, "START", "");   // while they are on, both logs begin anew with each run
+    server_LogCheatText(/*slot=*/nullptr, "START");
     game_Facts.physical_mb = machine_PhysicalMB();
 
     bool mayBeSecond = main_Switches.many || main_Switches.serveOnly || !main_Switches.hostFile.empty();

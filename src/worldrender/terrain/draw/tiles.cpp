@@ -41,7 +41,7 @@ static std::vector<LightHandle> LightsOn(const TerrainDrawEntry& tile) {
     const TerrainNode& n = *tile.node;
     auto metres = [](float v) { return static_cast<Fixed>(v * 65536); };
     int column = tile.sectorV + n.v % SECTOR_METRES, row = tile.sectorU + n.u % SECTOR_METRES;
-    light_SetOwnerFilter(nullptr, 0);
+    light_SetOwnerFilter(/*object=*/nullptr, 0);
     for (LightHandle light :
          light_FindInBox({column * FIXED_ONE, -(row + n.size) * FIXED_ONE, metres(n.low)},
                          {(column + n.size) * FIXED_ONE, -row * FIXED_ONE, metres(n.high)}, TILE_LIGHTS))

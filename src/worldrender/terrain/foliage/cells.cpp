@@ -87,10 +87,11 @@ void foliage_CreateCells() {
         int vertices = CELL_PLANTS * static_cast<int>(layer.vertices.size());
         int count = std::min(CELLS_MOST, (MOST_VERTICES - 1) / vertices);   // none for a model of too many vertices
         if (count == 0 ||
-            buffers[i].vertices.Init(static_cast<uint32_t>(count * vertices) * sizeof(FoliageVertex), false, true) !=
-                0 ||
-            buffers[i].indices.Init(static_cast<uint32_t>(count * CELL_PLANTS) * layer.indices.size() * 2, false,
-                                    true) != 0)
+            buffers[i].vertices.Init(static_cast<uint32_t>(count * vertices) * sizeof(FoliageVertex),
+                                     /*inSystemMemory=*/false, /*asDynamic=*/true) != 0 ||
+            buffers[i].indices.Init(static_cast<uint32_t>(count * CELL_PLANTS) * layer.indices.size() * 2,
+                                    /*inSystemMemory=*/false,
+                                    /*asDynamic=*/true) != 0)
             continue;
         buffers[i].cells.resize(count);
     }
@@ -213,7 +214,7 @@ static void SendLamps(const NearCell& near) {
     float c[1 + 2 * MOST][4] = {};
     const TerrainNode& n = *near.node;
     int column = near.sectorV + n.v % SECTOR_METRES, row = near.sectorU + n.u % SECTOR_METRES, count = 0;
-    light_SetOwnerFilter(nullptr, 0);
+    light_SetOwnerFilter(/*object=*/nullptr, 0);
     FixedVec low{(column - AROUND) * FIXED_ONE, -(row + n.size + AROUND) * FIXED_ONE, ToFixed(n.low)};
     FixedVec high{(column + n.size + AROUND) * FIXED_ONE, -(row - AROUND) * FIXED_ONE, ToFixed(n.high + 1)};
     Vec3 surroundings = light_GetEnvironmentColor() * 0.66f;

@@ -84,8 +84,8 @@ void foliage_CreatePatches() {
         PatchBuffers& b = buffers[i];
         size_t vertices = PATCHES * layer.vertices.size();
         if (!layer.HasModel() || vertices > 0xffff) continue;
-        if (b.vertices.Init(static_cast<uint32_t>(vertices * sizeof(FoliageVertex)), false) == 0 &&
-            b.indices.Init(static_cast<uint32_t>(PATCHES * layer.indices.size() * 2), false) == 0)
+        if (b.vertices.Init(static_cast<uint32_t>(vertices * sizeof(FoliageVertex)), /*inSystemMemory=*/false) == 0 &&
+            b.indices.Init(static_cast<uint32_t>(PATCHES * layer.indices.size() * 2), /*inSystemMemory=*/false) == 0)
             b.sets.resize(SETS);
     }
     foliage_FillPatches();
