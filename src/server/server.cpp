@@ -95,7 +95,7 @@ void server_PumpNetworkWhileLoading() {
 void server_ResetSlotsForMission() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         slot.replication = {};
-        slot.framesAlive = slot.scoreTick = slot.carrySeconds = slot.lastStat28 = 0;
+        slot.framesAlive = slot.scoreTick = slot.carrySeconds = slot.told_points = 0;
         slot.map_offset = slot.updateCounter = 0;
         int team = std::exchange(slot.remembered_team, 0);
         if (!slot.isSpectator || !team) continue;

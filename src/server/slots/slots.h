@@ -133,7 +133,7 @@ struct ServerPlayerSlot {
 
     // --- score
     PlayerStats stats;
-    int32_t lastStat28 = 0;          // the points that the client was last told
+    int32_t told_points = 0;         // the points that the client was last told
     int32_t result = 0;              // server_GetSlotResult
     int32_t scoreTick = 0;           // seconds alive since the last bonus
     uint8_t zoneBits = 0;            // bit 0 in a zone, bit t in one of team t; rebuilt once a second
