@@ -14,7 +14,7 @@
 #include "input/console/prompt.h"
 #include "input/recording.h"
 #include "menu/ingame.h"
-#include "missions/events/playercommands.h"
+#include "missions/events/facts/playercommands.h"
 #include "world/objects/dcb/pools.h"
 #include <algorithm>
 #include <array>

@@ -9,7 +9,7 @@
 #include "lobby/lobby.h"
 #include "lobby/statements.h"
 #include "menu/online.h"
-#include "menu/web/resolver.h"
+#include "menu/web/http/resolver.h"
 #include "net/session/manager.h"
 #include "platform/system/machine.h"
 #include "platform/system/timer.h"

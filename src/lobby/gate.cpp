@@ -8,7 +8,7 @@
 #include "lobby/client.h"
 #include "lobby/lobby.h"
 #include "menu/online.h"
-#include "menu/web/resolver.h"
+#include "menu/web/http/resolver.h"
 #include "net/session/manager.h"
 #include "platform/system/machine.h"
 #include "platform/system/timer.h"

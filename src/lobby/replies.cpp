@@ -24,7 +24,7 @@
 #include "lobby/lobby.h"
 #include "lobby/statements.h"
 #include "menu/online.h"
-#include "net/session/joinqueue.h"
+#include "net/session/joining/joinqueue.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "server/admin/advertise.h"

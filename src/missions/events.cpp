@@ -1,8 +1,8 @@
 #include "missions/events.h"
 #include "core/log/log.h"
-#include "missions/events/outcome.h"
-#include "missions/events/playercommands.h"
-#include "missions/events/relations.h"
+#include "missions/events/facts/outcome.h"
+#include "missions/events/facts/playercommands.h"
+#include "missions/events/facts/relations.h"
 #include "missions/events/vocabulary.h"
 #include "world/objects/mission/tables.h"
 #include <algorithm>

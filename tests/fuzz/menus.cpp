@@ -3,7 +3,7 @@
 #include "fuzz/seeds.h"
 #include "menu/videos/ivf.h"
 #include "menu/web/client.h"
-#include "menu/web/http.h"
+#include "menu/web/http/http.h"
 #include "platform/vp8.h"
 #include "support/menu.h"
 #include "support/online/listdocument.h"

@@ -16,7 +16,7 @@
 #include "hud/overlays/panels/panels.h"
 #include "hud/stage.h"
 #include "input/console/console.h"
-#include "missions/events/outcome.h"
+#include "missions/events/facts/outcome.h"
 #include "missions/save/save.h"
 #include "net/client/client.h"
 #include "net/client/players.h"

@@ -6,7 +6,7 @@
 #include "lobby/lobby.h"
 #include "menu/frontend.h"
 #include "menu/online.h"
-#include "net/session/lan.h"
+#include "net/session/joining/lan.h"
 #include "net/session/manager.h"
 #include "net/session/quality.h"
 #include "net/together.h"

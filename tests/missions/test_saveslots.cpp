@@ -13,7 +13,7 @@
 #include "hud/overlays/overlays.h"
 #include "input/console/prompt.h"
 #include "missions/events/dialogue.h"
-#include "missions/events/outcome.h"
+#include "missions/events/facts/outcome.h"
 #include "missions/events/vocabulary.h"
 #include "missions/load/bms.h"
 #include "missions/save/save.h"

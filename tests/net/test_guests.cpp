@@ -1,6 +1,6 @@
 // What guests are told of a mission's events.
 #include "missions/events.h"
-#include "missions/events/outcome.h"
+#include "missions/events/facts/outcome.h"
 #include "missions/events/vocabulary.h"
 #include "net/together.h"
 #include "worldrender/particles/particles.h"

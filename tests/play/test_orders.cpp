@@ -1,7 +1,7 @@
 // Soldiers who are told what to do by events and scripts, on the island.
 #include "missions/events.h"
+#include "missions/events/facts/relations.h"
 #include "missions/events/orders.h"
-#include "missions/events/relations.h"
 #include "missions/events/vocabulary.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"

@@ -4,7 +4,7 @@
 #include "game/gametypes.h"
 #include "net/client/fireteams.h"
 #include "net/messages/players.h"
-#include "net/session/lan.h"
+#include "net/session/joining/lan.h"
 #include "net/session/send.h"
 #include "net/together.h"
 #include "server/rules/gameover.h"

@@ -6,7 +6,7 @@
 #include "combat/wounds/death.h"
 #include "core/math/random.h"
 #include "game/game.h"
-#include "missions/events/relations.h"
+#include "missions/events/facts/relations.h"
 #include "server/life/death.h"
 #include "server/rules/missionscore.h"
 #include "world/objects/dcb/life.h"

@@ -8,7 +8,7 @@
 #include "hud/elements/elements.h"
 #include "hud/overlays/overlays.h"
 #include "hud/subject.h"
-#include "missions/events/outcome.h"
+#include "missions/events/facts/outcome.h"
 #include "net/client/client.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/seats/places.h"

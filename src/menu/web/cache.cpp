@@ -8,8 +8,8 @@
 #include "menu/core/grid.h"
 #include "menu/web/client.h"
 #include "menu/web/cookies.h"
-#include "menu/web/requests.h"
-#include "menu/web/resolver.h"
+#include "menu/web/http/requests.h"
+#include "menu/web/http/resolver.h"
 #include "menu/web/utilities.h"
 #include "platform/files/diskfile.h"
 #include <algorithm>

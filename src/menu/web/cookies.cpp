@@ -6,8 +6,8 @@
 #include "core/text/format.h"
 #include "core/text/names.h"
 #include "menu/core/grid.h"
-#include "menu/web/address.h"
 #include "menu/web/client.h"
+#include "menu/web/http/address.h"
 #include "menu/web/utilities.h"
 #include "platform/system/machine.h"
 #include <algorithm>

@@ -6,7 +6,7 @@
 #include "game/text/gametext.h"
 #include "hud/hud.h"
 #include "missions/events.h"
-#include "missions/events/outcome.h"
+#include "missions/events/facts/outcome.h"
 #include "missions/events/vocabulary.h"
 #include "missions/wac/replicate.h"
 #include "missions/wac/wac.h"

@@ -3,9 +3,9 @@
 #include "core/log/assert.h"
 #include "game/role.h"
 #include "missions/events.h"
+#include "missions/events/facts/playercommands.h"
+#include "missions/events/facts/relations.h"
 #include "missions/events/guests.h"
-#include "missions/events/playercommands.h"
-#include "missions/events/relations.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
 #include <algorithm>

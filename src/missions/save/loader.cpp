@@ -12,7 +12,7 @@
 #include "game/text/messages.h"
 #include "hud/hud.h"
 #include "missions/events/airlift.h"
-#include "missions/events/outcome.h"
+#include "missions/events/facts/outcome.h"
 #include "missions/load/bms.h"
 #include "missions/save/objects.h"
 #include "missions/save/save.h"

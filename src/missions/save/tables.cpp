@@ -2,7 +2,7 @@
 #include "world/objects/mission/tables.h"
 #include "game/game.h"
 #include "missions/events/dialogue.h"
-#include "missions/events/relations.h"
+#include "missions/events/facts/relations.h"
 #include "missions/save/fields.h"
 #include "missions/save/sections.h"
 #include "server/rules/missionscore.h"

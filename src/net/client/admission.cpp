@@ -16,7 +16,7 @@
 #include "net/client/players.h"
 #include "net/messages/mission.h"
 #include "net/messages/players.h"
-#include "net/session/lan.h"
+#include "net/session/joining/lan.h"
 #include "net/session/manager.h"
 #include "net/session/send.h"
 #include "net/session/session.h"

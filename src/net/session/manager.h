@@ -2,7 +2,7 @@
 // and the client's connection, and knows what this program is in the game. net_Init at start-up, net_Shutdown at exit;
 // between them the game type, the role and the socket mode say what it does. Hosting and leaving: session.h.
 #pragma once
-#include "net/session/joininfo.h"
+#include "net/session/joining/joininfo.h"
 #include "vexa/np/records.h"
 
 class VexaNPManager;

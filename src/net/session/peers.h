@@ -2,7 +2,7 @@
 // A record lives from the protocol's "peer added" to its "peer removed"; it points to its player slot, and back.
 #pragma once
 #include "core/bytes/bytes.h"
-#include "net/session/joininfo.h"
+#include "net/session/joining/joininfo.h"
 #include "net/session/rates.h"
 #include <list>
 

@@ -6,7 +6,7 @@
 #include "lobby/client.h"
 #include "lobby/lobby.h"
 #include "net/client/client.h"
-#include "net/session/lan.h"
+#include "net/session/joining/lan.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "net/session/quality.h"

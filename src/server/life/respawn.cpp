@@ -15,7 +15,7 @@
 #include "net/session/send.h"
 #include "server/fire/clock.h"
 #include "server/life/spawnpoints.h"
-#include "server/rules/zones.h"
+#include "server/rules/places/zones.h"
 #include "server/server.h"
 #include "server/slots/loadout.h"
 #include "server/slots/slots.h"

@@ -7,7 +7,7 @@
 #include "net/session/send.h"
 #include "server/map/blipkinds.h"
 #include "server/map/markers.h"
-#include "server/rules/zones.h"
+#include "server/rules/places/zones.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"

@@ -3,7 +3,7 @@
 #include "game/gametypes.h"
 #include "game/role.h"
 #include "server/checks/punts.h"
-#include "server/rules/flags.h"
+#include "server/rules/places/flags.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/items/itemdef.h"

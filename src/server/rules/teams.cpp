@@ -10,7 +10,7 @@
 #include "net/messages/players.h"
 #include "net/session/manager.h"
 #include "net/session/send.h"
-#include "server/rules/zones.h"
+#include "server/rules/places/zones.h"
 #include "server/server.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"

@@ -1,8 +1,8 @@
 #include "server/rules/winrules.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "server/rules/places/zones.h"
 #include "server/rules/teams.h"
-#include "server/rules/zones.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
 #include <algorithm>

@@ -9,7 +9,7 @@
 #include "lobby/hosting.h"
 #include "lobby/lobby.h"
 #include "net/codecs/tickets.h"
-#include "net/session/joinqueue.h"
+#include "net/session/joining/joinqueue.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"

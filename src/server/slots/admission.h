@@ -1,6 +1,6 @@
 // Admission: whoever has connected proves that they have the same game and knows the passwords; then their line is
-// measured and they wait for a slot (net/session/joinqueue.h). The client's end: net/client/admission.h. Who is refused
-// is disconnected with a code, for which their program has a text of its own.
+// measured and they wait for a slot (net/session/joining/joinqueue.h). The client's end: net/client/admission.h. Who is
+// refused is disconnected with a code, for which their program has a text of its own.
 #pragma once
 #include "net/messages/admission.h"
 #include <array>

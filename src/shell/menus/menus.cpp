@@ -14,7 +14,7 @@
 #include "menu/screens/options/options.h"
 #include "missions/load/errors.h"
 #include "missions/missiontable.h"
-#include "net/session/errors.h"
+#include "net/session/joining/errors.h"
 #include "net/session/manager.h"
 #include "net/session/session.h"
 #include "platform/gpu/gpu.h"

@@ -7,7 +7,7 @@
 #include "combat/weapons/mounts/mounts.h"
 #include "combat/weapons/mounts/muzzles.h"
 #include "combat/weapons/slots/guns.h"
-#include "missions/events/outcome.h"
+#include "missions/events/facts/outcome.h"
 #include "net/messages/combat.h"
 #include "support/support.h"
 #include <gtest/gtest.h>

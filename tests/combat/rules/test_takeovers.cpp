@@ -3,7 +3,7 @@
 #include "combat/rules/spawn/spawnmarkers.h"
 #include "combat/rules/takeover/status.h"
 #include "input/input.h"
-#include "server/rules/capture.h"
+#include "server/rules/places/capture.h"
 
 class Takeovers : public MatchTest {
 protected:

@@ -2,7 +2,7 @@
 #include "core/files/files.h"
 #include "core/text/format.h"
 #include "fetched.h"
-#include "menu/web/address.h"
+#include "menu/web/http/address.h"
 #include "menu/web/utilities.h"
 #include "platform/files/diskfile.h"
 #include "support/online/scriptedserver.h"

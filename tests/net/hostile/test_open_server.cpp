@@ -4,7 +4,7 @@
 #include "game/role.h"
 #include "net/client/client.h"
 #include "net/messages/talk.h"
-#include "net/session/joininfo.h"
+#include "net/session/joining/joininfo.h"
 #include "net/session/manager.h"
 #include "net/session/send.h"
 #include "server/admin/console/console.h"

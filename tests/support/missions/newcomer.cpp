@@ -6,7 +6,7 @@
 #include "core/math/random.h"
 #include "game/game.h"
 #include "input/input.h"
-#include "missions/events/outcome.h"
+#include "missions/events/facts/outcome.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"

@@ -2,7 +2,7 @@
 #include "combat/wounds/death.h"
 #include "core/files/files.h"
 #include "fleet.h"
-#include "missions/events/relations.h"
+#include "missions/events/facts/relations.h"
 #include "vehicles/move/rotors.h"
 #include "world/objects/items/itemdef.h"
 #include <algorithm>

@@ -5,7 +5,7 @@
 #include "game/gametypes.h"
 #include "game/role.h"
 #include "game/text/messages.h"
-#include "missions/events/outcome.h"
+#include "missions/events/facts/outcome.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"

@@ -5,7 +5,7 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "core/text/names.h"
 #include "game/game.h"
-#include "missions/events/relations.h"
+#include "missions/events/facts/relations.h"
 #include "server/rules/missionscore.h"
 #include "server/slots/slots.h"
 #include "world/objects/items/itemdef.h"

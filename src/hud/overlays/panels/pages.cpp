@@ -8,7 +8,7 @@
 #include "hud/feed.h"
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/panels/panels.h"
-#include "missions/events/outcome.h"
+#include "missions/events/facts/outcome.h"
 #include "net/client/players.h"
 #include "world/objects/mission/tables.h"
 

@@ -10,7 +10,7 @@
 #include "menu/widgets/lists/spinlist.h"
 #include "menu/widgets/table/table.h"
 #include "missions/missiontable.h"
-#include "net/session/errors.h"
+#include "net/session/joining/errors.h"
 #include "net/session/manager.h"
 #include "net/session/session.h"
 #include "server/cycle.h"

@@ -1,5 +1,5 @@
 // LAN_MULTI_PLAYER: who plays, which games there are on the LAN, and the way into one of them.
-#include "net/session/lan.h"
+#include "net/session/joining/lan.h"
 #include "combat/weapons/availability.h"
 #include "core/text/format.h"
 #include "game/game.h"
@@ -12,7 +12,7 @@
 #include "menu/widgets/lists/spinlist.h"
 #include "menu/widgets/text/edit.h"
 #include "missions/missiontable.h"
-#include "net/session/errors.h"
+#include "net/session/joining/errors.h"
 #include "net/session/manager.h"
 #include "net/session/session.h"
 #include "platform/system/timer.h"

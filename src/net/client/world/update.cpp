@@ -5,7 +5,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
-#include "missions/events/outcome.h"
+#include "missions/events/facts/outcome.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/world/shots.h"

@@ -5,7 +5,7 @@
 #include "core/math/random.h"
 #include "game/game.h"
 #include "game/role.h"
-#include "missions/events/relations.h"
+#include "missions/events/facts/relations.h"
 #include "net/client/client.h"
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/states/table.h"

@@ -1,5 +1,5 @@
 // Where a vehicle steers to: its route's points or a fixed place, and how high the ground lies below it.
-#include "missions/events/relations.h"
+#include "missions/events/facts/relations.h"
 #include "vehicles/ai/states/table.h"
 #include "world/env/environment.h"
 #include "world/objects/mission/tables.h"

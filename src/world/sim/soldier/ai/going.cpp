@@ -1,6 +1,6 @@
 // Where a soldier goes: along his route, after a noise, or away from it.
 #include "game/ticks.h"
-#include "missions/events/relations.h"
+#include "missions/events/facts/relations.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
 #include "world/sim/soldier/ai/mind.h"

@@ -3,7 +3,7 @@
 #include "combat/rounds/traces/sensors.h"
 #include "combat/weapons/classes/charattr.h"
 #include "game/game.h"
-#include "missions/events/relations.h"
+#include "missions/events/facts/relations.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/sides.h"

@@ -1,4 +1,4 @@
-#include "menu/web/resolver.h"
+#include "menu/web/http/resolver.h"
 #include "core/text/names.h"
 #include "platform/socket.h"
 #include "vexa/text/address.h"

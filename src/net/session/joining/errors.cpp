@@ -1,4 +1,4 @@
-#include "net/session/errors.h"
+#include "net/session/joining/errors.h"
 #include "core/text/format.h"
 #include "game/text/gametext.h"
 #include "lobby/client.h"

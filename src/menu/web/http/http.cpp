@@ -1,4 +1,4 @@
-#include "menu/web/http.h"
+#include "menu/web/http/http.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
 #include "platform/system/timer.h"

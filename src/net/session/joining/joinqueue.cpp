@@ -1,4 +1,4 @@
-#include "net/session/joinqueue.h"
+#include "net/session/joining/joinqueue.h"
 #include "core/math/random.h"
 #include "core/text/format.h"
 #include "core/text/names.h"

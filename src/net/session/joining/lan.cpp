@@ -1,4 +1,4 @@
-#include "net/session/lan.h"
+#include "net/session/joining/lan.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "lobby/lobby.h"

@@ -1,4 +1,4 @@
-#include "menu/web/address.h"
+#include "menu/web/http/address.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
 #include "menu/web/client.h"

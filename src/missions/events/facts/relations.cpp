@@ -1,4 +1,4 @@
-#include "missions/events/relations.h"
+#include "missions/events/facts/relations.h"
 #include "world/objects/dcb/pools.h"
 #include <algorithm>
 

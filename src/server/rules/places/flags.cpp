@@ -1,4 +1,4 @@
-#include "server/rules/flags.h"
+#include "server/rules/places/flags.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"

@@ -1,4 +1,4 @@
-#include "server/rules/zones.h"
+#include "server/rules/places/zones.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "server/life/spawnpoints.h"

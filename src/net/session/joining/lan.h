@@ -2,7 +2,7 @@
 // net/client/admission.h. Game type, role and socket mode are set before.
 // The game itself does not call net_GetSessionCount and net_FindSessionByName.
 #pragma once
-#include "net/session/joininfo.h"
+#include "net/session/joining/joininfo.h"
 #include "vexa/np/enumerator.h"
 
 using NetworkSession = VexaNPSession;

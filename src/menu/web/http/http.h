@@ -1,7 +1,7 @@
 // The texts of HTTP/1.0: requests as they are sent, the head of an answer, and both as the log may show them.
 #pragma once
-#include "menu/web/address.h"
 #include "menu/web/cookies.h"
+#include "menu/web/http/address.h"
 #include <optional>
 #include <vector>
 

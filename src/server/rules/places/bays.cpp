@@ -1,4 +1,4 @@
-#include "server/rules/bays.h"
+#include "server/rules/places/bays.h"
 #include "core/math/distance.h"
 #include "core/text/names.h"
 #include "game/game.h"

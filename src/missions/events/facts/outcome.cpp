@@ -1,4 +1,4 @@
-#include "missions/events/outcome.h"
+#include "missions/events/facts/outcome.h"
 #include "audio/game/named.h"
 #include "audio/game/sound.h"
 #include "core/text/format.h"

@@ -1,4 +1,4 @@
-#include "net/session/joininfo.h"
+#include "net/session/joining/joininfo.h"
 #include "core/bytes/crc.h"
 #include "core/files/files.h"
 #include "core/text/names.h"

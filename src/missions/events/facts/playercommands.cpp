@@ -1,4 +1,4 @@
-#include "missions/events/playercommands.h"
+#include "missions/events/facts/playercommands.h"
 #include "game/actions/actions.h"
 #include <algorithm>
 
