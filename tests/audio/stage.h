@@ -73,7 +73,7 @@ struct Stage {
         });
     }
 
-    // The player stands before a guard, who may now see him. Nothing hurts him.
+    // The player stands before a guard, who may now see them. Nothing hurts them.
     void ShowToGuard() {
         game.player->flags |= DCB_INDESTRUCTIBLE;
         game.EndTruce();
@@ -81,7 +81,7 @@ struct Stage {
         game.Place(math_ToFloat(before.x), math_ToFloat(before.y), 0);
     }
 
-    // In the middle of the village with all its guards at him, he empties a magazine, and a grenade bursts nearby.
+    // In the village, with all its guards shooting, the player empties a magazine, and a grenade bursts nearby.
     Recording Firefight() {
         ShowToGuard();
         Recording all = recorder.Play(game, 4 * TICKS_PER_SECOND);
@@ -100,7 +100,7 @@ struct Stage {
     int loopTick = 0;
 };
 
-// From the landing to a house, with the player's own commands: he fires, reloads, jumps and opens the door.
+// From the landing to a house, with the player's own commands, which also fire, reload, jump and open the door.
 // `tick` runs one tick with these commands.
 inline void WalkToTheHouse(PlayedGame& game, const std::function<void(std::initializer_list<int>)>& tick) {
     auto hold = [&](int ticks, std::initializer_list<int> commands) {

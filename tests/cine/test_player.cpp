@@ -138,7 +138,7 @@ TEST_F(CineList, ACrossFadeChangesPlacesInTheMiddle) {
 TEST_F(CineList, KeepsMovementFromThePlayerButNotOnEndScreens) {
     new CineEventChapterMarker(0, 1000, 0);
     Play(1);
-    EXPECT_FALSE(cine_FilterCommand(ACTION_FORWARD, INPUT_KEY)) << "he sees through his own eyes";
+    EXPECT_FALSE(cine_FilterCommand(ACTION_FORWARD, INPUT_KEY)) << "the player sees through their own eyes";
     cine_Player.primary = 2;
     EXPECT_TRUE(cine_FilterCommand(ACTION_FORWARD, INPUT_KEY));
     EXPECT_FALSE(cine_FilterCommand(ACTION_RELOAD, INPUT_KEY));

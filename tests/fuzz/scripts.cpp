@@ -70,7 +70,7 @@ bool fuzz_Scripts(const FuzzInput& input) {
 static constexpr size_t FIRST_VALUE = 32;   // of Words(); the keywords come behind the values
 static size_t ValuesEnd() { return Words().size() - wac_Keywords().size(); }
 
-// A script as its author would write it, and then with his slips of the pen: words that are missing, doubled or others.
+// A script as its author would write it, and then with slips of the pen: words that are missing, doubled or others.
 class Slips {
 public:
     explicit Slips(uint32_t dice) : random_(dice) {}

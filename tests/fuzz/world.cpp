@@ -43,7 +43,7 @@ static bool Live(ByteReader script) {
     client_LinkObjects();
     main_SetUpWorld(/*restart=*/1);
     for (PersonDcb& person : dcb_People())
-        if (person.item && !player_Local) player_Local = &person;   // as the one whom the server calls his
+        if (person.item && !player_Local) player_Local = &person;   // as the one whom the server names
     for (int i = 0; i < TICKS; ++i) sim_WorldTick();
     player_Local = nullptr;
     game_Role = before;

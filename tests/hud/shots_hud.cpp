@@ -154,7 +154,7 @@ SHOT(hud_views) {
         scenes.push_back(game.Draw());
     }
     game.Press(ACTION_MAP);
-    for (PersonDcb& other : dcb_People())   // a hit would jolt his aim
+    for (PersonDcb& other : dcb_People())   // a hit would jolt the aim
         if (other.item && &other != game.player) other.flags |= DCB_HIDDEN;
     game.Play(130);
     game.Aim("WPN_M4AUTO");

@@ -24,7 +24,7 @@
 
 inline constexpr int SSN_TRUCK = 100, SSN_HOUSE = 200, SSN_GUARD = 20, SSN_FRIEND = 30;
 
-// Looks at a point of the world from where he stands.
+// Looks at a point of the world from where the player stands.
 inline void LookAt(PlayedGame& game, FixedVec point) {
     FixedVec way = point - game.player->pose.position - game.player->eye_offset;
     game.player->pose.yaw = math_FixedAtan2(way.y, way.x);
@@ -32,7 +32,7 @@ inline void LookAt(PlayedGame& game, FixedVec point) {
     game.player->previous = game.player->pose;
 }
 
-// On the ground, in metres from the player: ahead of him, and to his left.
+// On the ground, in metres from the player: ahead, and to the left.
 inline FixedVec Beside(const PlayedGame& game, float ahead, float left) {
     FixedVec p;
     FixedMatrix frame;
@@ -55,7 +55,7 @@ inline void Type(PlayedGame& game, std::string_view text) {
     }
 }
 
-// On a meadow, by a guard who is put there. Ends in a tick in which the map's slices are lit. False: he was not hit.
+// On a meadow, by a guard who is put there. Ends in a tick in which the map's slices are lit. False: no shot hit.
 inline bool GetShotFromTheLeft(PlayedGame& game) {
     game.Place(20, -70, 0);
     PersonDcb* guard = dcb_AsPerson(dcb_FindBySsn(SSN_GUARD));
@@ -118,7 +118,7 @@ struct StagedNetworkGame {
     }
 };
 
-// Three points: the player's own, which he stands in and is losing; the enemy's, whose camp is down; a neutral one.
+// Three points: the player's own, which they stand in and are losing; the enemy's, whose camp is down; a neutral one.
 inline void StageTakeoverPoints(const PlayedGame& game) {
     static ItemDef item;
     item.kind = KIND_MARKER;
@@ -143,7 +143,7 @@ inline void StageTakeoverPoints(const PlayedGame& game) {
     dcb_BuildInsertionPoints();
 }
 
-// The player in a seat of the truck, with a friend beside him.
+// The player in a seat of the truck, with a friend beside them.
 inline VehicleDcb* StageSeats(PlayedGame& game) {
     VehicleDcb* truck = dcb_AsVehicle(dcb_FindBySsn(SSN_TRUCK));
     truck->driver = game.player;

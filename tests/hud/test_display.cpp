@@ -238,7 +238,7 @@ TEST_F(HudDisplay, AFriendsTagStandsWhereTheRendererPutsHisHead) {
         FixedVec halfWay = Beside(game, 12, zoomed ? 0.5f : 4), halfStep = {0, FIXED_ONE / 4, 0};
         comrade->previous.position = halfWay - halfStep;
         comrade->pose.position = halfWay + halfStep;
-        game.player->previous.yaw -= 0x1000000;   // he turns
+        game.player->previous.yaw -= 0x1000000;   // the player turns
         game_Options.friendly_tags = TAGS_OFF;
         Picture without = DrawBetweenTicks();
         game_Options.friendly_tags = TAGS_BRIEF;

@@ -318,7 +318,7 @@ TEST(HudDebug, TheSoundPagesLanesMoveWithAShot) {
         }
         return loudest;
     };
-    recorder.Play(game, 500);      // until his comrades have come to him
+    recorder.Play(game, 500);      // until the comrades have come
     int quiet = loudestOver(50);   // the meters are read every 23 ticks
     inp_QueueAction(ACTION_FIRE, 0, INPUT_MOUSE);
     EXPECT_GT(loudestOver(50), quiet + 5);

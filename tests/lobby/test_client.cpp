@@ -234,7 +234,7 @@ TEST_F(LobbyTest, ALostLobbyComesBackAndLearnsOfTheGameAgain) {
     service.StopLobby();
     ASSERT_TRUE(Until([] { return !lobby_IsConnected(); }));
     EXPECT_EQ(lobby_Client.mode, LOBBY_MODE_HOSTING);
-    // While it is looked for, anyone may say that he is it.
+    // While it is looked for, anyone may say that they are it.
     ASSERT_TRUE(Until([] { return lobby_Client.connection->enumerator->active; }));
     VexaNPSessionInfo info;
     lobby_Client.connection->enumerator->OnReply(0x0200007F, 4096, info);

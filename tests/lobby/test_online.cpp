@@ -194,7 +194,7 @@ TEST_F(HostCommands, ActOnThePlayer) {
         auto isLoaded = [](const WeaponSlot& slot) { return slot.weapon && slot.loaded; };
         return std::ranges::none_of(server_GetSlot(1)->weapons, isLoaded);
     });
-    auto hasFullClip = [] {   // as he sees it himself
+    auto hasFullClip = [] {   // as the guest sees it
         auto isLoaded = [](const WeaponSlot& slot) { return slot.weapon && slot.loaded; };
         return std::ranges::any_of(std::span(player_State.slots, WEAPON_SLOTS), isLoaded);
     };

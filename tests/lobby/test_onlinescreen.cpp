@@ -54,12 +54,12 @@ TEST_F(Visitors, OneHostsAndAnotherJoinsByADoubleClick) {
     EXPECT_EQ(game->players[1]["PlayerName"], "Vic");
     EXPECT_EQ(game->players[1]["PlayerPCID"], "account-Vic");
 
-    // He comes back to the service's pages, and the lobby has seen him go.
+    // Vic comes back to the service's pages, and the lobby has seen it.
     LeaveGame(vic);
     EXPECT_TRUE(party.Until([&] { return !game->players.contains(1); }));
     ASSERT_TRUE(Await([&] { return Offers(vic, "ALL_GAMES"); })) << Screen(vic) << vic.Log();
 
-    // So does the host. His game is gone, and he hosts another one.
+    // So does the host, whose game is gone, and who hosts another one.
     LeaveGame(ann);
     ASSERT_TRUE(party.Until([&] { return !service.FindGame(); }, 20)) << Screen(ann) << ann.Log();
     OpenList(vic, 0);
@@ -94,7 +94,7 @@ TEST_F(Visitors, JoinADedicatedServerWithTheirTickets) {
     EXPECT_EQ(Text(mallory, "MESSAGE"), "The online service did not let you in.");
     EXPECT_EQ(service.CountHeard("ClientPlayerEnterRequest"), 2);
 
-    // He reads it, and is back on the service's pages.
+    // Mallory reads it, and is back on the service's pages.
     service.refuse_enter = 0;
     ASSERT_TRUE(Click(mallory, "OK"));
     JoinFirst(mallory);
@@ -159,7 +159,7 @@ TEST_F(Visitors, ReadWhyTheyDoNotComeIn) {
     ASSERT_TRUE(party.Until([&] { return !Text(vic, "ERROR_TEXT").empty(); }, 5));
     EXPECT_EQ(Text(vic, "ERROR_TEXT"), "The online service has ended your visit (reason 7).");
     ASSERT_TRUE(Click(vic, "BACK") && Click(vic, "QZ_MULTI_PLAYER"));
-    EXPECT_TRUE(Await([&] { return Offers(vic, "ALL_GAMES"); }));   // he is still logged in
+    EXPECT_TRUE(Await([&] { return Offers(vic, "ALL_GAMES"); }));   // still logged in
 
     ASSERT_TRUE(Click(vic, "HOST"));
     TestService::Say(service.visitors.back(), "ServerLeaveSkyharbor", {{"MsgCode", "6"}});
@@ -237,7 +237,7 @@ TEST_F(Visitors, ReadWhyTheyMayNotPlay) {
     TestService::Say(service.visitors.back(), "ServerLeaveSkyharbor", {{"MsgCode", "7"}});
     ASSERT_TRUE(party.Until([&] { return Screen(vic) == "POST_MENU"; }, 10)) << Screen(vic);
     EXPECT_TRUE(IsPlaying(ann));
-    ASSERT_TRUE(Click(vic, "OK"));   // and he goes online again
+    ASSERT_TRUE(Click(vic, "OK"));   // and Vic goes online again
     EXPECT_TRUE(Await([&] { return Offers(vic, "ALL_GAMES"); })) << Text(vic, "ERROR_TEXT");
 }
 

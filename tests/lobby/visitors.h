@@ -121,7 +121,7 @@ protected:
         ASSERT_TRUE(party.Until([&] { return service.FindGame(who.Name() + "s match") != nullptr; }));
     }
 
-    // -1: he sees no list.
+    // -1: they see no list.
     static int Rows(PartyMember& who) {
         return who.Ask([] {
             auto* table = mnu_Menu ? mnu_Menu->Find<_TableWnd>({}, "GLB_TABLE") : nullptr;

@@ -29,7 +29,7 @@
 
 namespace {
 
-// The player is SSN 1. Beside him: two blind soldiers of group 3, two of group 4 and one of group 5; the jeep is SSN
+// The player is SSN 1. Beside them: two blind soldiers of group 3, two of group 4 and one of group 5; the jeep is SSN
 // 100 in group 8, a house with a door SSN 200 in group 9. Area 5 lies about the player, area 6 far out at sea.
 constexpr int SOLDIERS[][2] = {{50, 3}, {51, 3}, {52, 4}, {53, 4}, {54, 5}};   // SSN, group
 constexpr int MARKER = 7;                                                      // its key
@@ -438,7 +438,7 @@ TEST(EventWaypoints, AreCrossedOffWithTheirChain) {
         for (MissionObjectRecord& marker : m.markers) {
             if (marker.ssn == 300 || marker.ssn == 301) marker.flags |= RECORD_CHAINED;
             if (marker.ssn == 302) marker.completing_event = 1;
-            if (marker.ssn == 304) marker.completing_event = 2;   // before the player has his list
+            if (marker.ssn == 304) marker.completing_event = 2;   // before the player has the list
         }
         for (MissionRoute& route : m.routes) route.flags &= ~uint32_t{ROUTE_OF_PLAYERS};
         m.routes[ROUTE].flags |= ROUTE_OF_PLAYERS;

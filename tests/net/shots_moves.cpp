@@ -1,4 +1,4 @@
-// What a host and his guest see of each other at the same moment: running, crouching, and together in a car.
+// What a host and a guest see of each other at the same moment: running, crouching, and together in a car.
 #include "game/actions/actions.h"
 #include "game/role.h"
 #include "net/client/client.h"
@@ -17,7 +17,7 @@ static bool IsPlaying(PartyMember& member) {
     return member.Ask([] { return player_Local && client_State.entered && !(player_Local->flags & DCB_HIDDEN); });
 }
 
-// So many metres from the host's player, a little to his side, and looking his way.
+// So many metres from the host's player, a little to the side, and looking at them.
 static void PutGuest(PartyMember& host, PartyMember& guest, int metres, Fixed aside) {
     FixedPose place = host.Ask(
         [](int ahead, Fixed right) {
@@ -35,7 +35,7 @@ static void PutGuest(PartyMember& host, PartyMember& guest, int metres, Fixed as
         place);
 }
 
-// He drives, the other one sits beside him.
+// The host drives, the other one sits beside them.
 static void Board(PartyMember& host) {
     host.Ask([] {
         for (VehicleDcb& car : dcb_Moving()) {

@@ -16,7 +16,7 @@ static Picture Draw(PartyMember& member) {
     return picture;
 }
 
-// The host at his place, and a guest who looks at him from ten metres away.
+// The host, and a guest who looks at them from ten metres away.
 struct TwoWindows {
     TwoWindows() {
         for (PartyMember* member : {&host, &guest})

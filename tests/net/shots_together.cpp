@@ -1,4 +1,4 @@
-// Two programs in one match, side by side: what the host's player and his guest see of each other, say and read.
+// Two programs in one match, side by side: what the host's player and a guest see of each other, say and read.
 #include "combat/player/player.h"
 #include "game/game.h"
 #include "input/console/console.h"
@@ -15,7 +15,7 @@ static bool IsPlaying(PartyMember& member) {
     return member.Ask([] { return player_Local && client_State.entered && !(player_Local->flags & DCB_HIDDEN); });
 }
 
-// Six metres from the host's player, and looking at him.
+// Six metres from the host's player, and looking at them.
 static void StandTogether(PartyMember& host, PartyMember& guest) {
     FixedPose hosts = host.Ask([] {
         player_Local->pose.pitch = 0;

@@ -1,7 +1,7 @@
-// Whatever a player does is the same whether he is the host or a guest, and the same for those who see it. Each act is
+// Whatever a player does is the same whether as the host or as a guest, and the same for those who see it. Each act is
 // played by either, while a third player looks on; one who joins afterwards has to find what the others have.
 //
-// A row is an act. The actor has the weapon in his hands and stands 18 m from a jeep, the other player 6 m from it.
+// A row is an act. The actor has the weapon in hand and stands 18 m from a jeep, the other player 6 m from it.
 #include "combat/player/aim/goals.h"
 #include "combat/player/hands/select.h"
 #include "combat/player/player.h"
@@ -93,7 +93,7 @@ static std::string ListShown() {
     int carried, loaded;
     wpn_GetRounds(player_Slot(), player_Local, &carried, &loaded);
     const char* weapon = player_Weapon() ? player_Weapon()->name.c_str() : "nothing";
-    return text + text_Format("he holds %s, %d and %d rounds\n", weapon, loaded, carried);
+    return text + text_Format("in hand: %s, %d and %d rounds\n", weapon, loaded, carried);
 }
 
 static void Replace(std::string* text, const std::string& from, const std::string& to) {
@@ -217,7 +217,7 @@ struct Scene {
         party.Tick(200);
     }
 
-    // The gunner fires for a second. Gives how often anybody sees a round of his go elsewhere than where he looks.
+    // The gunner fires for a second. Gives how often anybody sees a round go elsewhere than where the gunner looks.
     int CountStrayRounds(PartyMember* gunner) {
         int astray = 0;
         gunner->Hold(ACTION_FIRE);
@@ -227,8 +227,8 @@ struct Scene {
             auto count = [](DcbHandle shooter, Angle ahead) {
                 return static_cast<int>(std::ranges::count_if(rounds_GetPool(), [=](const Round& round) {
                     Angle off = math_FixedAtan2(round.velocity.y, round.velocity.x) - ahead;
-                    bool his = round.active && round.carrier == dcb_FromHandle(shooter);
-                    return his && std::abs(off) > ANGLE_QUARTER / 9;
+                    bool own = round.active && round.carrier == dcb_FromHandle(shooter);
+                    return own && std::abs(off) > ANGLE_QUARTER / 9;
                 }));
             };
             for (const auto& m : party.members) astray += m->Ask(count, Of(gunner), heading);
@@ -281,8 +281,8 @@ static const Act ACTS[] = {
          if (Look(*s.host, s.Of(s.other)).health == UNHURT) s.wrong += "\nthe rounds fly through it";
      }},
     {"shoots an enemy", "WPN_M4AUTO", [](Scene& s) { s.Fire(s.Of(s.other), 30); }, SIDES},
-    {"hits him with a rocket", "WPN_ROCKET",
-     [](Scene& s) {   // with nothing but the sea behind him
+    {"hits them with a rocket", "WPN_ROCKET",
+     [](Scene& s) {   // with nothing but the sea behind them
          DcbHandle crate = s.Find(POOL_MOVING, 5401);
          s.Put(s.actor, crate, 4, 300);
          s.Put(s.other, crate, 22, 350);
@@ -374,7 +374,7 @@ static const Act ACTS[] = {
              s.party.Tick(160);
              if (who == s.actor) who->Ask([] { player_Local->pose.yaw += ANGLE_QUARTER / 2; });
              s.party.Tick(10);
-             if (s.CountStrayRounds(who)) s.wrong += "\n" + who->Name() + " hits what he does not look at";
+             if (s.CountStrayRounds(who)) s.wrong += "\n" + who->Name() + " hits what they do not look at";
              s.party.Tick(60);
              if (who == s.actor) return;
              who->Ask([] { client_SendLeaveVehicle(player_Local, player_Local->mounted_on); });
@@ -479,7 +479,7 @@ class Alike : public testing::TestWithParam<Act> {};
 TEST_P(Alike, WhoeverDoesIt) {
     Played host = Play(GetParam(), /*byGuest=*/false), guest = Play(GetParam(), /*byGuest=*/true);
     EXPECT_EQ(host.wrong + guest.wrong, "");
-    EXPECT_EQ(Differences(host.actor, guest.actor), "") << "a guest who does it himself";
+    EXPECT_EQ(Differences(host.actor, guest.actor), "") << "a guest who does it";
     EXPECT_EQ(Differences(guest.other, host.other), "") << "a guest to whom the host does it";
     EXPECT_EQ(Differences(host.third, guest.third), "") << "a third, when a guest does it";
 }

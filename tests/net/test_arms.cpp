@@ -205,7 +205,7 @@ TEST_F(ArmsTogether, WhoeverDiesLetsGoOfHisRifle) {
     auto expectEmptyHands = [&](DcbHandle who, const char* when) {
         for (PartyMember* viewer : {host, guest, &third}) {
             bool holds = viewer->Ask([](DcbHandle at) { return wpn_InHand(dcb_FromHandle(at)) != nullptr; }, who);
-            EXPECT_FALSE(holds) << viewer->Name() << " sees it in his hand " << when;
+            EXPECT_FALSE(holds) << viewer->Name() << " sees it in hand " << when;
         }
     };
     for (PartyMember* member : {guest, host}) {
@@ -217,11 +217,11 @@ TEST_F(ArmsTogether, WhoeverDiesLetsGoOfHisRifle) {
             },
             who);
         party.Tick(100);
-        expectEmptyHands(who, "after his death");
+        expectEmptyHands(who, "after the death");
         member->Ask(
             [] { client_SendLoadout(player_Local->team, 0, loadout_Pack({{"WPN_M4AUTO"}}), player_State.selected); });
         party.Tick(40);
-        expectEmptyHands(who, "when he has chosen for the other side");
+        expectEmptyHands(who, "after a choice for the other side");
     }
 }
 
@@ -247,7 +247,7 @@ TEST_F(ArmsTogether, AGuestKnowsTheRoundsOfAGunThatOthersHaveFired) {
     }
 }
 
-// His own program moves him, the host's follows: a medic finds him where his comrades see him.
+// Their own program moves them, the host's follows: a medic finds them where their comrades see them.
 TEST_F(ArmsTogether, WhoFallsAgainstAWallLiesBeforeItForAll) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     FixedVec stood = host->Ask(
@@ -260,7 +260,7 @@ TEST_F(ArmsTogether, WhoFallsAgainstAWallLiesBeforeItForAll) {
             rounds_HitTestSegment(player, outside, &wall);
             FixedVec before = wall + math_Scale(math_Normalized(outside - wall), FIXED_ONE / 2);
             before.z = polytrn_GetGroundHeight(before.x, before.y);
-            player->pose = {before, house->pose.yaw + ANGLE_QUARTER, 0, 0};   // his back to the wall
+            player->pose = {before, house->pose.yaw + ANGLE_QUARTER, 0, 0};   // back to the wall
             sim_ResetMotionState(player);
             player->invulnerable = 0;
             return before;
@@ -335,7 +335,7 @@ TEST_F(ArmsTogether, WithoutSidesOneSparesOnlyOneself) {
     EXPECT_FALSE(host->Ask([] {
         game_Match.mpattrib |= RULE_NO_FRIENDLY_FIRE;
         return rounds_IsProtectedHit(player_Local, player_Local);
-    })) << "his own grenade hurts him, friendly fire or not";
+    })) << "one's own grenade hurts, friendly fire or not";
     host->Ask([] { game_Match.mpattrib &= ~RULE_NO_FRIENDLY_FIRE; });
 
     Put(guests, hosts, 5);
@@ -369,7 +369,7 @@ TEST_F(ArmsTogether, WithoutSidesOneSparesOnlyOneself) {
         },
         guests);
     party.Tick(5);
-    EXPECT_EQ(Look(*host, guests).health, 40) << "no first aid for him";
+    EXPECT_EQ(Look(*host, guests).health, 40) << "no first aid for an enemy";
     Put(guests, hosts, -20);
     party.Tick(40);
 
@@ -387,7 +387,7 @@ TEST_F(ArmsTogether, WithoutSidesOneSparesOnlyOneself) {
     ASSERT_NE(claymore, DCB_NONE);
     Put(hosts, claymore, 3);
     party.Tick(62);
-    EXPECT_EQ(host->Ask(find), claymore) << "his own";
+    EXPECT_EQ(host->Ask(find), claymore) << "the host's own";
     Put(hosts, claymore, -20);
     Put(guests, claymore, 3);
     party.Tick(62);
@@ -395,5 +395,5 @@ TEST_F(ArmsTogether, WithoutSidesOneSparesOnlyOneself) {
     EXPECT_TRUE(Look(*host, guests).dead);
     EXPECT_EQ(host->Ask([](DcbHandle who) { return server_FindSlotByDcb(dcb_FromHandle(who))->waits.medic; }, guests),
               0)
-        << "nobody would come to help him";
+        << "nobody would come to help";
 }

@@ -77,7 +77,7 @@ TEST(Records, WorldUpdates) {
     Expect(10, update, AT_HEX + "04 06 e803 0001 0080 4b04050607" + PLAYER + " 00");
     update.counter = 7;
     Expect(10, update, AT_HEX + "04 07" + PLAYER + " 00");
-    update.for_host = true;   // his own server's objects are his
+    update.for_host = true;   // whose program has the server's objects
     EXPECT_EQ(Write(update), Hex(AT_HEX + "04 07"));
     update.counter = 8;
     EXPECT_EQ(Write(update), Hex(AT_HEX + "04 08 010203040506ff 12000000"));

@@ -79,7 +79,7 @@ TEST_F(Together, AGuestTakesAVehicleFromABayOnlyAsOftenAsHisSideMay) {
     EXPECT_EQ(guest->Ask([](DcbHandle at) { return dcb_FromHandle(at)->item->id; }, car), CAR);
     EXPECT_LT(Metres(PlaceOf(*host, car) - PlaceOf(*guest, car)), 0.25);
 
-    EXPECT_EQ(take(), car) << "his side has one already";
+    EXPECT_EQ(take(), car) << "the side has one already";
     offer = AskForOffer(party, *guest);
     EXPECT_EQ(offer.spawnable, 0);
     EXPECT_EQ(offer.remaining, 2);
@@ -125,7 +125,7 @@ TEST(Bay, AGuestChoosesALorryInTheArenasOwn) {
     EXPECT_FALSE(guest.Ask([] { return mainmenu_IsInGameMenuUp(); }));
 }
 
-// Loaded and carried; -1: this program knows of no such weapon on him.
+// Loaded and carried; -1: this program knows of no such weapon on them.
 static int RoundsOf(PartyMember& viewer, DcbHandle who, const std::string& weapon) {
     return viewer.Ask(
         [](DcbHandle at, std::string name) {
@@ -171,7 +171,7 @@ TEST(Armory, AGuestChoosesAndTheHostArmsHim) {
     EXPECT_EQ(RoundsOf(guest, vic, "WPN_M4AUTO"), RoundsOf(host, vic, "WPN_M4AUTO"));
     EXPECT_TRUE(guest.Ask([] { return player_Weapon() && player_Weapon()->name == "WPN_M4AUTO"; }));
 
-    // He has to wait until he is served again, and reads how long.
+    // The guest has to wait for the next time, and reads how long.
     ASSERT_TRUE(party.Until([&] { return guest.Ask([] { return client_State.waits.armory > 0; }); }, 5));
     guest.Press(ACTION_USE);
     party.Tick(5);
@@ -180,7 +180,7 @@ TEST(Armory, AGuestChoosesAndTheHostArmsHim) {
     EXPECT_FALSE(guest.Ask([] { return mnu_Menu->FindWindow("WEAPON", "ACCEPT")->IsEnabled(); }));
 }
 
-// So far east of where he stands.
+// So far east of where they stand.
 static DcbHandle LayDown(PartyMember& host, DcbHandle who, int item, int metres = 0) {
     return host.Ask(
         [](DcbHandle person, int type, int east) {
@@ -229,7 +229,7 @@ TEST_F(Together, AGuestPicksUpAidAndRounds) {
     EXPECT_TRUE(party.Until([&] { return IsShown(*guest, rounds); }, 40)) << "it comes back";
 }
 
-// His program may ask for what he does not touch: it is the host's to know that he stands there.
+// A guest's program may ask for what they do not touch: it is the host's to know where they stand.
 TEST_F(Together, AGuestTakesAWeaponOnlyFromWhereHeStands) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     int item = host->Ask([] { return int{wpn_GetDefByName("WPN_PISTOL")->pickup_type}; });

@@ -51,7 +51,7 @@ TEST_F(Together, EachSeesTheOtherRunWithoutJerks) {
         }
         way.runner->Hold(ACTION_FORWARD, false);
         double speed = Metres(Look(*way.runner, way.handle).position - start) / 124;
-        EXPECT_GT(speed, 0.02) << "metres a tick: he must run";
+        EXPECT_GT(speed, 0.02) << "metres a tick: they must run";
         EXPECT_GT(least, speed * 0.5);
         EXPECT_LT(most, speed * 1.6);
         party.Tick(124);
@@ -60,7 +60,7 @@ TEST_F(Together, EachSeesTheOtherRunWithoutJerks) {
     }
 }
 
-// Each sees the other where he was a moment ago, and so behind him.
+// Each sees the other where they were a moment ago, and so behind them.
 TEST_F(Together, TwoWhoRunThroughEachOtherComeToRest) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     auto meet = [&](int metres) {
@@ -96,7 +96,7 @@ TEST_F(Together, StancesAndWeaponsInHandAreSeen) {
     EXPECT_EQ(Look(*guest, hosts).weapon, Look(*host, hosts).weapon);
 }
 
-// Automatic fire: every round that leaves his weapon is one of the host's, over a bad line, too.
+// Automatic fire: every round that leaves the guest's weapon is one of the host's, over a bad line, too.
 class Fire : public Together {
 protected:
     void FireAClip(bool badLine) {
@@ -208,7 +208,7 @@ TEST_F(Together, AGuestIsPutBesideACarDrivesItAndTakesTheHostAlong) {
     EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 0.25);
 }
 
-// His host puts him beside the vehicle as he falls, and that must not stand him up again.
+// The host puts them beside the vehicle as they fall, and that must not stand them up again.
 TEST_F(Together, AGuestWhoIsKilledInASeatFallsInHisOwnViewToo) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     DcbHandle car = FindCar(*host);
@@ -361,7 +361,7 @@ TEST_F(Together, EachCanKillTheOtherAndBothSeeIt) {
     }
 }
 
-// Whom another player has shot. The host is the medic: he gets up to the body and uses his pack.
+// Whom another player has shot. The host is the medic, who gets up to the body and uses the pack.
 TEST_F(Together, AMedicBringsAFallenGuestBackWhereHeLies) {
     ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "arena_tdm.bms"));
     DcbHandle enemy = guests;
@@ -399,7 +399,7 @@ TEST_F(Together, AMedicBringsAFallenGuestBackWhereHeLies) {
         return !Look(*host, guests).dead;
     }));
     host->Hold(ACTION_FIRE, false);
-    party.Tick(62);   // he need not do anything
+    party.Tick(62);   // the guest need not do anything
     for (PartyMember* member : {host, guest, party.members[1].get()}) {
         Sight fallenGuest = Look(*member, guests);
         EXPECT_FALSE(fallenGuest.dead) << member->Name();
@@ -407,7 +407,7 @@ TEST_F(Together, AMedicBringsAFallenGuestBackWhereHeLies) {
         EXPECT_LT(Metres(fallenGuest.position - fallen), 1.5) << member->Name();
     }
     auto isToBlame = [](DcbHandle who) { return dcb_FromHandle(who)->last_attacker == player_Local; };
-    EXPECT_FALSE(host->Ask(isToBlame, guests)) << "should he fall from a roof next";
+    EXPECT_FALSE(host->Ask(isToBlame, guests)) << "should they fall from a roof next";
 }
 
 TEST_F(Together, AGuestGetsAVehicleThatComesLater) {

@@ -82,7 +82,7 @@ void CampaignFight(benchmark::State& state, const Fight& fight) {
     Walker walker(&game);
     walker.invincible = true;
     std::vector<WalkStep> way(fight.steps->begin(), fight.steps->begin() + static_cast<ptrdiff_t>(fight.first));
-    if (!walker.Run(way).failed.empty()) return state.SkipWithError("he does not come there");
+    if (!walker.Run(way).failed.empty()) return state.SkipWithError("the walker does not come there");
     for (int i = 0; i < 10; ++i) Sniper_Draw();
 
     for (auto _ : state) {

@@ -128,11 +128,11 @@ join() { click 300 237; sleep 0.5; click 655 543; }   # the list is empty at fir
 expect "pressed LAN_JOINGAME" join; expect "left LAN_MULTI_PLAYER"
 until=$((SECONDS + 300))
 until tail -n +$((seen + 1)) _errlog.txt | grep -q player_initPlayer; do   # before that, Escape ends the joining
-    sleep 0.5; kill -0 $game; [ $SECONDS -lt $until ] || fail "nobody lets him in"
+    sleep 0.5; kill -0 $game; [ $SECONDS -lt $until ] || fail "nobody lets the guest in"
 done
-# Before the match begins he may still choose his weapons.
+# Before the match begins the player may still choose weapons.
 again=0; expect "showing WEAPON" key_again f
-click 386 224; click 386 290                       # his sidearm
+click 386 224; click 386 290                       # the sidearm
 press ACCEPT 526 463; expect "left WEAPON"
 again=0; expect "showing WEAPON" key_again f
 xdotool key Escape; expect "left WEAPON"

@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# online.sh BUILD [PICTURES]: two players meet by the online service, each in a real window of his own, with real clicks and
+# online.sh BUILD [PICTURES]: two players meet by the online service, each in a real window, with real clicks and
 # keys. Ann logs in and hosts; Vic finds her game in the list, joins it by a double click, and both play. The service is
 # tests/support/online/service_main.cpp. With a folder, each step's picture goes there.
 set -euo pipefail
@@ -79,7 +79,7 @@ log_in() {   # WHO
     sleep 1; picture "$1" categories
 }
 
-# Where he may choose his place, he takes the first.
+# Where a place may be chosen, takes the first.
 come_in() { expect "$1" "player_init.layer"; sleep 3; click "$1" 600 135; }   # WHO
 
 begin Ann
@@ -99,9 +99,9 @@ sleep 1; picture Vic list
 x Vic mousemove 160 171 click --repeat 2 --delay 50 1
 until_true 120 "nobody joins" heard "ClientPlayRequest"
 come_in Vic
-until_true 120 "the lobby has not seen him come" heard "ClientHostPlayerAdded"
+until_true 120 "the lobby has not seen Vic come" heard "ClientHostPlayerAdded"
 sleep 5; picture Vic game; picture Ann game
 kill "${game[Vic]}"; wait "${game[Vic]}" || fail "Vic's program ended with status $?"
-until_true 120 "the lobby has not seen him go" heard "ClientHostPlayerRemoved"
+until_true 120 "the lobby has not seen Vic go" heard "ClientHostPlayerRemoved"
 kill "${game[Ann]}"; wait "${game[Ann]}" || fail "Ann's program ended with status $?"
 echo "two players by the online service, in real windows: passed"

@@ -54,7 +54,7 @@ static std::vector<Start> FindStarts() {
 
 static std::string Say(FixedVec at) { return text_Format("%.1f %.1f", math_ToFloat(at.x), math_ToFloat(at.y)); }
 
-// Who is put there stands on the ground, and nothing pushes him away.
+// Who is put there stands on the ground, and nothing pushes them away.
 static void ExpectRoomAt(PlayedGame* game, const Start& start) {
     FixedVec at = start.position;
     EXPECT_GT(polytrn_GetGroundHeight(at.x, at.y), envState.waterLevel) << "water at " << Say(at);
@@ -126,7 +126,7 @@ TEST_P(Arena, HasFairStartsAndGoalsWithinReach) {
             if (std::ranges::any_of(reached, isNear)) continue;
             reached.push_back(goal);
             EXPECT_TRUE(WalkTo(&game, goal))
-                << match.fileName << ": not to " << Say(goal) << ", he stands at " << Say(game.player->pose.position);
+                << match.fileName << ": not to " << Say(goal) << ", but to " << Say(game.player->pose.position);
         }
     }
     EXPECT_FALSE(first);

@@ -247,7 +247,7 @@ TEST_P(Campaign, EndsTheSameWhenSavedAtEachStep) {
     EXPECT_TRUE(test_CameInOrder(walk.messages, ending.messages));
     for (const std::string& text : ending.messages) {
         auto holds = [&text](const std::string& message) { return message.find(text) != message.npos; };
-        bool repeats = text == "Turn back!";   // as long as he does not
+        bool repeats = text == "Turn back!";   // as long as one does not
         EXPECT_EQ(std::ranges::count_if(walk.messages, holds), repeats ? 2 : 1) << text;
     }
 }

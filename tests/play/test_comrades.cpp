@@ -20,7 +20,7 @@ Fixed Apart(const DCB* a, const DCB* b) {
     return math_Length2D(a->pose.position.x - b->pose.position.x, a->pose.position.y - b->pose.position.y);
 }
 
-// He stands, looks to every side and comes back to the first.
+// The player stands, looks to every side and comes back to the first.
 TEST(Comrades, LeaveThePlayerRoomAndHisViewFree) {
     PlayedGame game("tarn1.bms", 0);
     game.Play(20 * SECOND);
@@ -43,7 +43,7 @@ TEST(Comrades, LeaveThePlayerRoomAndHisViewFree) {
     EXPECT_LT(inSights * 10, ticks) << "who stood there steps aside";
 }
 
-// Walls are in the way of the places behind his shoulders, and who stands in the door is before his eyes.
+// Walls are in the way of the places behind the player's shoulders, and who stands in the door is in view.
 TEST(Comrades, ComeToRestWhereThePlayerStandsInAHouse) {
     Range range;
     PlayedGame& game = range.game;
@@ -87,7 +87,7 @@ TEST(Comrades, KeepClearOfThePlayersJeep) {
     for (const PersonDcb* man : men) EXPECT_EQ(man->health, dcb_GetMaxHealth(man));
 }
 
-// The player stands between his comrade and the enemy.
+// The player stands between a comrade and the enemy.
 TEST(Comrades, DoNotShootThroughThePlayer) {
     Range range;
     DCB* player = range.game.player;

@@ -1,6 +1,6 @@
 // A server that runs for an hour with people coming and going all the time: what it holds and what a tick costs must be
 // the same in the end as in the beginning. So must what two players hold who stay: one plays, and one only has the
-// picture before him.
+// picture before them.
 //
 //     TARNWATCH_LONG=1 ./check quick play 'Drift.*'
 //
@@ -166,7 +166,7 @@ bool IsInGame(PartyMember& member) {
     return member.Ask([] { return player_Local && client_State.entered && !game_Session.game_over; });
 }
 
-// Since the last time that he was asked.
+// Since the member was last asked.
 bool HasDied() {
     static bool was;
     bool is = player_Local && player_Local->flags & DCB_DEAD;
@@ -174,7 +174,7 @@ bool HasDied() {
     return is && !before;
 }
 
-// Somebody who comes, plays for a while and goes. He is back at once, under his old name.
+// Somebody who comes, plays for a while and goes. They are back at once, under the old name.
 struct Seat {
     PartyMember* player = nullptr;
     int secondsLeft = 0;

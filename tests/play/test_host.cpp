@@ -1,4 +1,4 @@
-// A game for one player as his own server runs it: entering, asking, shooting, dying, coming back and leaving.
+// A game for one player as their own server runs it: entering, asking, shooting, dying, coming back and leaving.
 #include "cine/player.h"
 #include "combat/arms/armedgame.h"
 #include "combat/player/hands/select.h"
@@ -258,7 +258,7 @@ TEST_F(OwnHost, RestartsAndLeavingLeaveNothingBehind) {
         game.Play(3);
         ASSERT_TRUE(client_State.entered && Slot().IsInGame()) << i;
         EXPECT_TRUE(trace.Has("r14"));
-        EXPECT_EQ(trace.text.find("m97"), trace.text.rfind("m97"));   // a respawn would start his clock once more
+        EXPECT_EQ(trace.text.find("m97"), trace.text.rfind("m97"));   // a respawn would start the clock once more
     }
     EXPECT_EQ(client_State.restarts, 21);
     EXPECT_LE(VexaLib::Global()->heapBlocks, blocks + 2);   // messages on their way

@@ -29,7 +29,7 @@ static constexpr Middle FARM{105, -80}, SKERRY{-88, -414}, VILLAGE{-33, -21}, MO
 
 struct Order {
     WalkStep step;
-    int rest = 0;   // seconds that he stays there
+    int rest = 0;   // seconds to stay there
 };
 static Order GoIn(Middle place, float x, float y, int rest = 0) {
     return {{.deed = Deed::GO, .x = place.east + x, .y = place.north + y}, rest};
@@ -44,7 +44,7 @@ struct Match {
     int seconds;                         // after which it has to be over
     int winner;                          // a side; 0: none
     bool always;                         // not only in long runs
-    std::vector<Order> orders[3] = {};   // of the host and his guests
+    std::vector<Order> orders[3] = {};   // of the host and the guests
 };
 
 void PrintTo(const Match& match, std::ostream* out) { *out << match.name; }
@@ -78,7 +78,7 @@ static std::string ReadReport(PartyMember* member) {
     });
 }
 
-// What a member does in his next tick; who is dead comes back. True: the step is done.
+// What a member does in the next tick; who is dead comes back. True: the step is done.
 static bool Act(PartyMember* member, const WalkStep& step) {
     return member->Ask(
         [](WalkStep next) {
@@ -115,7 +115,7 @@ static std::string DescribeWorld(PartyMember* member) {
     });
 }
 
-// How the match stands, and what he has to do in it.
+// How the match stands, and what the member has to do in it.
 static std::string DescribeMatch(PartyMember* member) {
     return member->Ask([] {
         const ClientScoreboard& board = client_Players.scoreboard;
@@ -168,7 +168,7 @@ protected:
             if (tick % 62 == 0 && All([](const Standing& s) { return s.over; })) return;
             if (tick % (20 * 62) == 0) ExpectOneView();
         }
-        ADD_FAILURE() << "it goes on, with the host at step " << at[0] << " and his guests at " << at[1] << ", "
+        ADD_FAILURE() << "it goes on, with the host at step " << at[0] << " and the guests at " << at[1] << ", "
                       << at[2];
     }
     // From joining into the next game.
@@ -303,8 +303,7 @@ static const Match MATCHES[] = {
        Go(-56, 0)}}},
     {"arena_fb", "max_score 1\n", 120, 1, false, {{Go(1.5, 9), Go(-54, 0)}}},
     {"arena_fm", "max_score 1\n", 120, 0, false, {{Go(1.5, 9), Go(-54, 0)}}},
-    {"arena_koth", "kothlimit 1\n", 100, 0, false, {{Go(-5, -5, 40), Go(-20, -8), Go(-5, -5)}}},   // all his time
-                                                                                                   // counts
+    {"arena_koth", "kothlimit 1\n", 100, 0, false, {{Go(-5, -5, 40), Go(-20, -8), Go(-5, -5)}}},   // all time counts
     {"arena_tkoth", "kothlimit 1\n", 150, 1, false, {{Go(-5, -5)}}},
     {"arena_sd", "", 200, 1, false, {{Shoot(810), Shoot(811)}}},
     {"arena_ad", "", 200, 1, false, {{Shoot(20), Shoot(21), Shoot(22)}}},

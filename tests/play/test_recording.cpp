@@ -18,7 +18,7 @@ static void FireButton(bool down) {
     mouse_OnInput({.action = down ? MouseAction::Press : MouseAction::Release, .button = 1, .clicks = 1});
 }
 
-// One tick; `trace` then depends on where the player stood, looked and what his weapon did, in every tick so far.
+// One tick; `trace` then depends on where the player stood, looked and what the weapon did, in every tick so far.
 static void Tick(PlayedGame& game, int64_t* trace) {
     game.Play(1);
     const FixedPose& pose = player_Local->pose;

@@ -1,4 +1,4 @@
-// How long a guest waits before he is in a game whose mission fills every pool. The members' clocks are the test's, so
+// How long a guest waits to be in a game whose mission fills every pool. The members' clocks are the test's, so
 // this is the time that the protocol takes, without the loading of files on either side.
 #include "game/ticks.h"
 #include "net/client/client.h"

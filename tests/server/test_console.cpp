@@ -134,7 +134,7 @@ TEST_F(Console, WhoeverGuessesPasswordsGetsOneGuessASecond) {
         return lines;
     };
     EXPECT_EQ(count("failed log in"), 2u);
-    EXPECT_EQ(count("New connection"), 2u);   // in which he connected 22 times
+    EXPECT_EQ(count("New connection"), 2u);   // of 22
 }
 
 TEST_F(Console, TakesFramesHoweverTheyCome) {
@@ -196,7 +196,7 @@ TEST_F(Console, EndsAReaderThatNeverReads) {
     Greets(*deaf);
     deaf->Login("Anna", "Secret1");
     auto other = Login("Anna", "Secret1");
-    // The system takes some megabytes for him; then the console owes him the rest.
+    // The system takes some megabytes for them; then the console owes them the rest.
     for (int frames = 0; frames < 100000 && !deaf->Closed(); ++frames) {
         deaf->SendText("GET GAMESETTINGS");
         admin_Console.Poll();

@@ -1,5 +1,5 @@
 // Hostile clients against a match, and a hostile server against a client: what they send is cut, random, huge, or names
-// others. The sanitizers watch the host; whoever plays honestly keeps what he has.
+// others. The sanitizers watch the host; whoever plays honestly keeps what they have.
 #include "core/files/files.h"
 #include "game/game.h"
 #include "net/messages/combat.h"
@@ -85,8 +85,8 @@ TEST(Hostile, AClientThatSendsAnythingInAnyJoinStateHarmsNobody) {
     }
 }
 
-// Whoever has a slow line is behind for a moment. What one client does and everybody hears of must not fill his queue:
-// that would end his connection.
+// Whoever has a slow line is behind for a moment. What one client does and everybody hears of must not fill their
+// queue: that would end the connection.
 TEST(Hostile, WhoDoesOneThingWithoutEndCutsNobodyOff) {
     PlayedGame game("arena_tdm.bms", 0, 0);
     ASSERT_TRUE(game.ok);

@@ -134,7 +134,7 @@ TEST(Operator, TheCycleGoesOnWithEverybodyInIt) {
     ASSERT_TRUE(next() && plays("arena_dm.bms"));
     EXPECT_EQ(host.Ask([] { return server_MissionCycle().entries.size(); }), 2u);
 
-    party.Tick(TICKS_PER_SECOND);   // he has been told where he begins
+    party.Tick(TICKS_PER_SECOND);   // the guest has been told where to begin
     auto height = [] { return player_Local->pose.position.z / FIXED_ONE; };
     int ground = guest.Ask(height);
     EXPECT_EQ(anna.Ask("PETERRABBIT FLING 1"), "OK - Hippity Hoppity");

@@ -65,7 +65,7 @@ TEST_F(RemotePeer, HisJoinInformationFillsASlotWhichHisLeavingFrees) {
 
 TEST_F(RemotePeer, LanListsCountHimAndLetOthersInAlsoAfterTheNextMissionIsAdvertised) {
     game_Role.network_game = true;
-    ASSERT_TRUE(RunUntil([this] { return peer->np->heard; }, guest, host));   // before, he may be nobody
+    ASSERT_TRUE(RunUntil([this] { return peer->np->heard; }, guest, host));   // before, the peer may be nobody
     uint32_t key = net_Manager.protocol->session.hostKey;
     net_RepublishSession();
     EXPECT_EQ(net_Manager.protocol->session.players, 2);
@@ -113,7 +113,7 @@ TEST_F(RemotePeer, HeIsToldOfDoorsThatMoveAndComeToRestOnceHeIsInTheGame) {
     };
     ServerPlayerSlot* slot = server_NewSlotForPeer(peer);
     server_ChangeSlotState(server_GetHostSlot(), SLOT_IN_GAME);
-    swing(EVENT_DOOR_OPEN);   // he is still joining
+    swing(EVENT_DOOR_OPEN);   // the guest is still joining
     server_ChangeSlotState(slot, SLOT_IN_GAME);
     swing(EVENT_DOOR_CLOSE);
     swing(EVENT_DOOR_OPEN);

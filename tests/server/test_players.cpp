@@ -14,7 +14,7 @@
 static bool Watches(PartyMember& member) {
     return member.Ask([] { return client_State.entered && client_State.spectator; });
 }
-// Where a place has to be chosen, he takes the first one.
+// Where a place has to be chosen, takes the first one.
 static bool Come(PartyMember& member) {
     if (member.Ask([] { return client_State.entered && client_State.choosing_insertion; }))
         member.Press(ACTION_RESPAWN);

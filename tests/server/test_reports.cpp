@@ -141,7 +141,7 @@ TEST_F(OnlineHost, ReportsAPlayerAfterTheMissionThatHePlayed) {
     slot.inUse = true;
     slot.connection = &peer;
     stats_Mission.mission_file = "arena_dm.bms";
-    stats_SendPlayerMissionReport(slot);   // he has not been in it
+    stats_SendPlayerMissionReport(slot);   // who has not been in it
     slot.state = SLOT_AFTER_GAME;
     stats_SendPlayerMissionReport(slot);
     std::string report = ReceiveReport();

@@ -104,7 +104,7 @@ TEST_F(ServerRules, AMedicRevivesInPlaceButNotAfterAHeadShot) {
     wounded->player->pose.position.x = 7 * FIXED_ONE;
     shoot(0);
     EXPECT_EQ(wounded->waits.medic, 120);
-    EXPECT_EQ(wounded->waits.respawn, 3);   // he had only just come
+    EXPECT_EQ(wounded->waits.respawn, 3);   // who had only just come
     server_RevivePlayer(wounded->player, enemy->player);
     EXPECT_FALSE(wounded->respawnInPlace);
     server_RevivePlayer(wounded->player, medic->player);

@@ -1,4 +1,4 @@
-// What a player waits for, in a program that has just started: its main menu, and a mission that he clicks on. The
+// What a player waits for, in a program that has just started: its main menu, and a mission that they click on. The
 // program is a process of its own with a first start's settings at 1280 x 720, but no intro.
 #include "core/input/mouse.h"
 #include "game/game.h"

@@ -76,7 +76,7 @@ static void Sleep(int milliseconds) {
     if (run.ticks == 1) run.start = run.place;
     if (!main_Switches.playback.empty()) return;
     if (mainmenu_IsInGameMenuUp()) return UseInGameMenu();
-    if (run.ticks == 2) inp_QueueAction(ACTION_RESPAWN);   // without a window no frame asks where he comes in
+    if (run.ticks == 2) inp_QueueAction(ACTION_RESPAWN);   // without a window no frame asks where to come in
     if (run.walk) Walk();
     bool pause = run.ticks == PAUSE_AT;
     key_OnKey({.code = KEY_ESCAPE, .down = pause || run.now >= run.leaveAt});

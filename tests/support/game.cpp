@@ -91,8 +91,8 @@ void PlayedGame::Start() {
     if (opening_ == WITHOUT_OPENING) cine_Stop();
 }
 
-// A mission with spawn points begins with a choice, for which there is no menu here (see program.h): he begins where
-// the mission has put him, as in one without.
+// A mission with spawn points begins with a choice, for which there is no menu here (see program.h): the player
+// begins where the mission has put them, as in one without.
 void PlayedGame::SkipChoice() {
     ServerPlayerSlot* slot = server_FindSlotByDcb(player_Local);
     if (!slot || !(slot->entryFlags & ENTRY_CHOOSING)) return;

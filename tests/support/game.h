@@ -1,5 +1,5 @@
 // The whole program with a mission running, moved on by hand: what it shows and where it ends are the same every time.
-// For pictures of the game and for tests that play it. It hosts a mission of a network game as a match, which he plays.
+// For pictures of the game and for tests that play it. It hosts a mission of a network game as a match, and plays it.
 #pragma once
 #include "core/math/fixed.h"
 #include "game/settings/settings.h"
@@ -20,7 +20,7 @@ public:
     // Runs ticks with these commands given in each, as held keys do.
     void Play(int ticks, std::initializer_list<int> commands = {});
     void Press(int command);   // once
-    // With the player's own keys: takes this one of his rifles, and raises it to the eye. False: it did not come.
+    // With the player's own keys: takes this rifle, and raises it to the eye. False: it did not come.
     bool TakeRifle(const std::string& weapon);
     bool Aim(const std::string& weapon);
     // Puts the player somewhere, in metres as missions count them (x east, y north), looking along a heading.

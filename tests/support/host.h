@@ -8,7 +8,7 @@ public:
     explicit TestHost(int players = 1);
     ~TestHost();
 
-    // Starts the mission for the first person that is flagged as a player. False: he did not enter.
+    // Starts the mission for the first person that is flagged as a player. False: they did not enter.
     static bool Enter();
     static void Tick();   // the network's share of a tick, which comes after the input
 };

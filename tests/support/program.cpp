@@ -192,7 +192,7 @@ void MenuProgram::ChooseMission(std::string_view title) {
 void MenuProgram::ComeIn(int row) {
     Tick(20);
     Click(InRow("SPAWNPOINTS_LIST", row));
-    Tick(20);   // its frame finds him back
+    Tick(20);   // its frame finds the player back
     Tick(2);
 }
 

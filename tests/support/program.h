@@ -42,7 +42,7 @@ public:
 
     void ChooseMission(std::string_view title = "Tarn Island");   // from the first screen, to where it has been loaded
     void ComeIn(int row = 0);                                     // at that line of the spawn points
-    bool WalkToArmory();   // the last metres on foot; false: he is not served there
+    bool WalkToArmory();   // the last metres on foot; false: it does not serve them
 
 private:
     void TickOnce();

@@ -54,7 +54,7 @@ TEST(Crews, WhoIsToldToRideAlongDrivesOrHasTheGunOrShootsFromTheBench) {
     EXPECT_EQ(crew[2]->mounted_on, jeep);
 }
 
-// The player has 100 health: a bullet in the head or a field gun's shell ends him at once.
+// The player has 100 health: a bullet in the head or a field gun's shell ends them at once.
 TEST(Crews, NothingHitsTheGunnerOfTheShutTankWhereverItsTurretPoints) {
     constexpr int OLD_TANK = 1297, SHOTS_ROUND = 16, TURNS = 8;
     Range range;
@@ -74,7 +74,7 @@ TEST(Crews, NothingHitsTheGunnerOfTheShutTankWhereverItsTurretPoints) {
             int wounds = 0;
             for (int shot = 0; shot < SHOTS_ROUND; ++shot)
                 for (double height : {0.3, 0.5, 0.8, 1.1, 1.4, 1.7}) {
-                    player->health = 10000;   // he lives through all of them
+                    player->health = 10000;   // enough to live through all of them
                     tank->health = static_cast<int16_t>(tank->item->hp);
                     FixedVec at = player->pose.position + Metres(0, 0, height);
                     FixedPose way{at, Degrees(shot * 360.0 / SHOTS_ROUND)};
@@ -86,7 +86,7 @@ TEST(Crews, NothingHitsTheGunnerOfTheShutTankWhereverItsTurretPoints) {
         }
 }
 
-// Not before it: he would look at a whole tank in the air.
+// Not before it: the player would look at a whole tank in the air.
 TEST(Crews, TheyDieWithTheTankWhoseBridgeIsBlownUp) {
     constexpr int TANK = 1300, SPAN = 1401;
     PlayedGame game("tarn5.bms", 0);

@@ -1,4 +1,4 @@
-// The player boards the jeep of the island, drives it and leaves it, with the keys that he has.
+// The player boards the jeep of the island, drives it and leaves it, with the player's own keys.
 #include "game/actions/actions.h"
 #include "input/input.h"
 #include "support/game.h"
@@ -39,7 +39,7 @@ struct Driving : testing::Test {
         game.Press(ACTION_USE);
         game.Play(2);
         ASSERT_EQ(jeep->driver, player);
-        player->pose.yaw = jeep->pose.yaw;   // he looks ahead
+        player->pose.yaw = jeep->pose.yaw;   // the player looks ahead
     }
     float Speed() const { return static_cast<float>(jeep->drive_speed) * 62.5f * 3.6f / 65536; }   // km/h
     float DistanceFrom(FixedVec place) const { return math_ToFloat(math_Length(jeep->pose.position - place)); }
@@ -53,7 +53,7 @@ TEST_F(Driving, ThePlayerBoardsDrivesAndLeaves) {
     EXPECT_GT(Speed(), 25);
     EXPECT_GT(DistanceFrom(start), 5);
     EXPECT_LT(std::abs(int64_t{Angle(jeep->pose.yaw - heading)}), 1 << 24) << "nobody steered";
-    EXPECT_LT(math_ToFloat(math_Length(player->pose.position - jeep->pose.position)), 2) << "he sits in it";
+    EXPECT_LT(math_ToFloat(math_Length(player->pose.position - jeep->pose.position)), 2) << "the player sits in it";
     EXPECT_NE(jeep->wheel_spin, 0);
 
     game.Play(60, {ACTION_BACK});   // first it brakes
@@ -95,7 +95,7 @@ TEST_F(Driving, TheStanceKeysAreItsGears) {
     Board();
     Fixed full = jeep->item->player_speed;
     game.Play(5, {ACTION_FORWARD});
-    EXPECT_EQ(jeep->vehicle_ai->current_speed, full) << "he got in crouched";
+    EXPECT_EQ(jeep->vehicle_ai->current_speed, full) << "the player got in crouched";
     for (auto [key, part] : {std::pair{ACTION_CROUCH, 2}, {ACTION_PRONE, 4}, {ACTION_STAND, 1}}) {
         game.Press(key);
         game.Play(5, {ACTION_FORWARD});

@@ -193,7 +193,7 @@ TEST(Fleet, TheBeachStopsTheBoat) {
 }
 
 static int RoundsFired(DrivenGame& game) {
-    game.Play(90);   // his hands reach the gun
+    game.Play(90);   // the hands reach the gun
     auto rounds = [&] { return game.player->weapon->loaded + game.player->weapon->carried; };
     int before = rounds();
     inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_MOUSE);

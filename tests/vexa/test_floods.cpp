@@ -40,7 +40,7 @@ struct Floods : testing::Test {
 
 TEST_F(Floods, ARequestInAPlayersNameCostsHimNothing) {
     Bytes request = MakeRequest();
-    guest.manager->SendRaw(ADDRESS_SELF, host.Port(), request);   // from his very address and port
+    guest.manager->SendRaw(ADDRESS_SELF, host.Port(), request);   // from the player's very address and port
     for (int i = 0; i < 50; ++i) host.Tick(), guest.Tick();
     EXPECT_TRUE(client->connected);
     EXPECT_TRUE(Talk());

@@ -261,7 +261,7 @@ TEST_F(Walking, GuardsWalkTheirRoundAndNoticeThePlayer) {
 }
 
 TEST_F(Walking, GuardsDoNotRubAlongTheTruck) {
-    Place(-150, -104, 0);                                              // his comrades would begin a fight
+    Place(-150, -104, 0);                                              // the comrades would begin a fight
     PersonDcb* guard = dcb_AsPerson(obj_FindBySsn(POOL_PEOPLE, 10));   // it stands in the way to the next point
     ASSERT_NE(guard, nullptr);
     int slow = 0;
@@ -321,7 +321,7 @@ TEST_F(Walking, WallsStopAndSlide) {
         FixedVec at = Beside(house, f, l), to = Beside(house, side < 2 ? 0 : f, side < 2 ? l : 0);
         Angle heading = math_FixedAtan2(to.y - at.y, to.x - at.x);
         Place(Metres(at.x), Metres(at.y), static_cast<float>(heading) / 11930464.7f);
-        RoomList rooms;   // all that he was ever in
+        RoomList rooms;   // all that the player was ever in
         for (int tick = 0; tick < 250; ++tick) {
             game.Play(1, {ACTION_FORWARD});
             sim_AddRoomsAt(game.player->pose.position + FixedVec{0, 0, FIXED_ONE}, 0, house, &rooms);

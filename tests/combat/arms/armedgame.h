@@ -1,5 +1,5 @@
 // The island as a firing range: the whole game, with its soldiers hidden until a test puts one up as a target.
-// The player gets his weapons from the supplies, and uses them by his keys.
+// The player gets weapons from the supplies, and uses them by the keys.
 #pragma once
 #include "combat/player/player.h"
 #include "combat/rounds/rounds.h"
@@ -32,7 +32,7 @@ public:
         if (!ok) return;
         for (PersonDcb& person : dcb_People())
             if (person.item_index && &person != player) person.flags |= DCB_HIDDEN;
-        Play(10);   // he enters the game
+        Play(10);   // the player enters the game
         player->invulnerable = 0;
     }
 
@@ -49,7 +49,7 @@ public:
         Place(185, -54, 0, pitchDegrees);   // the concrete of the landing place
         Play(10);
     }
-    // False: it did not come into his hands.
+    // False: it did not come into the player's hands.
     bool Take(const std::string& weapon) {
         const WeaponDef* wanted = wpn_GetDefByName(weapon);
         for (int i = 0; i < 4 && player_Weapon() != wanted; ++i) {
@@ -88,7 +88,7 @@ public:
         return slot ? wpn_GetRounds(slot, player_Local) : 0;
     }
 
-    // A man of this team who stands still and does nothing, so far ahead of the player and to his left.
+    // A man of this team who stands still and does nothing, so far ahead of the player and to the left.
     PersonDcb* PutUpMan(float ahead, float left = 0, int team = 2) {
         for (PersonDcb& man : dcb_People()) {
             if (!man.item_index || !(man.flags & DCB_HIDDEN)) continue;

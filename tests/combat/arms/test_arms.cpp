@@ -93,7 +93,7 @@ TEST(Arms, AGrenadeFliesAsFastAsTheButtonWasHeld) {
         rounds_Free(grenade);
         game.Play(90);
     }
-    EXPECT_EQ(player_Weapon()->name, "WPN_M4AUTO") << "after the last one he takes his rifle";
+    EXPECT_EQ(player_Weapon()->name, "WPN_M4AUTO") << "after the last one comes the rifle";
 }
 
 TEST(Arms, SatchelsWaitForTheDetonator) {
@@ -123,7 +123,7 @@ TEST(Arms, SatchelsWaitForTheDetonator) {
     EXPECT_EQ(CountPlaced("satchel"), 0);
 }
 
-// Pressed while the charge still leaves his hand, the detonator's key counts: the next click must not lay another one.
+// Pressed while the charge still leaves the hand, the detonator's key counts: the next click must not lay another one.
 TEST(Arms, AWeaponKeyWaitsForTheWeaponInHand) {
     ArmedGame game;
     ASSERT_TRUE(game.Fetch(SATCHELS, "WPN_SATCHEL"));
@@ -331,7 +331,7 @@ TEST_F(MountedGun, FiresWhereThePlayerLooksWhoeverFiredItBefore) {
     EXPECT_NEAR(Degrees(round->pose.yaw - game.player->pose.yaw), 0, 1) << "not where the other one has fired";
 }
 
-// Whatever else the player does or is given: his hands stay at the gun, and find his own weapons when he leaves it.
+// Whatever else the player does or is given: their hands stay at the gun, and find their weapons when they leave it.
 TEST(Arms, AGunStaysInHandAsLongAsHeSitsAtIt) {
     constexpr int MOUNTED_GUN = 5521;
     ArmedGame game;
@@ -349,9 +349,9 @@ TEST(Arms, AGunStaysInHandAsLongAsHeSitsAtIt) {
         EXPECT_LT(gun->gun.loaded, loaded) << what;
     };
     board();
-    firesAfter("he has taken it");
+    firesAfter("just taken");
     game.Press(ACTION_SEAT_1 + 1);
-    firesAfter("the key of his own seat");
+    firesAfter("the key of the same seat");
 
     ServerPlayerSlot* slot = server_FindSlotByDcb(game.player);
     slot->loadoutBlock = loadout_Pack({{"WPN_SHOTGUN", {30, 30}}});

@@ -58,8 +58,8 @@ TEST(Mounts, Message89PlacesTheThrowersOwnRoundAndNoOther) {
         return rounds_GetByIndex(rounds_Fire({.muzzle = &muzzle, .owner = owner, .ammo = satchel}));
     };
     Round *foreign = toss(game.PutUpMan(3)), *first = toss(game.player), *second = toss(game.player);
-    auto he = static_cast<uint8_t>(dcb_HandleOf(game.player));
-    const Bytes body = {item, 0, he, 0, item, 0, 0, 0, 200, 0x10, 0xFF, 0xFF, 0, 0, 7,
+    auto me = static_cast<uint8_t>(dcb_HandleOf(game.player));
+    const Bytes body = {item, 0, me, 0, item, 0, 0, 0, 200, 0x10, 0xFF, 0xFF, 0, 0, 7,
                         0,    0, 0,  8, 0,    0, 0, 9, 0,   0,    0x40, 0,    0, 0, 0};
     Receive(body);
     const DCB* charge = dcb_FromHandle(0x10C8);

@@ -11,7 +11,7 @@ TEST(Powerups, FirstAidIsRefusedTakenAndComesBack) {
     ArmedGame game;
     VehicleDcb* aid = ArmedGame::Find(FIRST_AID);
     game.StepOn(aid);
-    EXPECT_TRUE(aid->model) << "he is not hurt";
+    EXPECT_TRUE(aid->model) << "the player is not hurt";
     game.player->health = 10;
     game.Play(1);
     EXPECT_EQ(game.player->health, dcb_GetMaxHealth(game.player));
@@ -46,7 +46,7 @@ TEST(Powerups, AWeaponTakesNoRoundsFromWhoHasMore) {
     EXPECT_EQ(game.Rounds("WPN_SHOTGUN"), 30);
     wpn_AddAmmo(5, ammoclass_FindByName("CLASS_SHELLS"), game.player);
     game.Play(61 * TICKS_PER_SECOND);
-    EXPECT_FALSE(supply->model) << "it would stand in his face";
+    EXPECT_FALSE(supply->model) << "it would stand in the player's face";
     game.GoToOpenGround();
     game.Play(2);
     EXPECT_TRUE(supply->model);

@@ -77,7 +77,7 @@ TEST(Designators, ItMarksWhatHeLooksAtAndNeverHimself) {
     PersonDcb* man = game.PutUpMan(20);
     game.LookAtChest(man);
     game.Fire();
-    game.Play(600);   // until his map is told
+    game.Play(600);   // until the map is told
     uint32_t off = 0;
     ASSERT_TRUE(blip_FindNearestTracker(man->pose.position, TRACKER_DESIGNATED, game.player->team, &off, nullptr));
     EXPECT_LT(off, uint32_t{2 * FIXED_ONE}) << "marks travel in whole metres";

@@ -191,7 +191,7 @@ SHOT(rounds_fallen_at_a_wall) {
     return sheet.picture;
 }
 
-// Hit by an automatic rifle, ten rounds a second: he still sees who shoots.
+// Hit by an automatic rifle, ten rounds a second: the player still sees who shoots.
 SHOT(rounds_under_automatic_fire) {
     Range range(WIDTH, HEIGHT);
     PlayedGame& game = range.game;

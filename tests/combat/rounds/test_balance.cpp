@@ -17,7 +17,7 @@ int GuardsLeft() {
     return left;
 }
 
-// He runs to the nearest guard, stops for one whom he sees, and fires short bursts from the hip.
+// Runs to the nearest guard, stops for one who is in sight, and fires short bursts from the hip.
 class PlainPlayer {
 public:
     PlainPlayer(PlayedGame& game, unsigned seed) : game_(game), me_(*game.player), dice_(seed) {}
@@ -42,7 +42,7 @@ private:
 
     Fixed DistanceTo(const DCB* other) const { return math_Length(other->pose.position - me_.pose.position); }
 
-    // What is behind him he notices only when it shoots.
+    // What is behind is noticed only when it shoots.
     bool Sees(const PersonDcb& guard) {
         Angle aside = soldier_HeadingTo(me_.pose.position, guard.pose.position) - me_.pose.yaw;
         bool noticed = std::abs(int64_t{aside}) < Degrees(45) || guard.flags & DCB_LOUD_SHOT;
@@ -61,7 +61,7 @@ private:
         }
         readyAt_ = tick_ + REACTION;
         if (target_ || !nearest) return;
-        // The soldiers' pathfinding stands in for his eye for the streets.
+        // The soldiers' pathfinding stands in for a player's eye for the streets.
         PersonDcb walker = me_;
         walker.control |= CONTROL_MOVE;
         soldier_GoTo(&walker, &way_, nearest->pose.position, FIXED_ONE);
@@ -107,7 +107,7 @@ TEST(Village, WhoStandsBeforeTheGuardsHasTimeToFindCover) {
     }
 }
 
-// He does not wait for his comrades, and takes no first aid.
+// Who does not wait for the comrades, and takes no first aid.
 TEST(Village, APlainPlayerCanWinButNotUnhurt) {
     constexpr int TRIES = 8;
     PlayedGame game("island.bms", 0);

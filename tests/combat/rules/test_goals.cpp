@@ -30,7 +30,7 @@ TEST_F(FlagGoals, ThePointerLeadsToTheEnemysFlagAndWithItHome) {
     player_UpdateGoal();
     EXPECT_EQ(player_Goals.selected, redFlag);
     redFlag->flags |= DCB_HIDDEN;
-    EXPECT_EQ(player_FindNearestGoal(), far) << "nothing to get: he guards his own";
+    EXPECT_EQ(player_FindNearestGoal(), far) << "nothing to get: they guard their own";
     for (int direction : {1, 1, -1}) {
         player_CycleTargetGoal(direction);
         EXPECT_EQ(player_Goals.selected, redFlag);
@@ -102,6 +102,6 @@ TEST_F(TargetGoals, ThePointerLeavesADestroyedTargetForTheNextThatStands) {
     EXPECT_EQ(player_Goals.selected, tanks[2]);
     player_Goals.selected = tanks[0];
     player_UpdateGoal();
-    EXPECT_EQ(player_Goals.selected, tanks[0]) << "he chose the wreck himself";
+    EXPECT_EQ(player_Goals.selected, tanks[0]) << "the wreck was the player's own choice";
     player_Goals = {};
 }

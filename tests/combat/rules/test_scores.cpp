@@ -67,7 +67,7 @@ TEST_F(Scores, KillsOfEveryKind) {
     kill(mate->player);
     kill(blue->player);
     kill(nullptr);
-    kill(Make(5401));   // a crate is no death of his
+    kill(Make(5401));   // a crate is nobody's death
     for (StatCounter once : {STAT_ENEMY_KILLS, STAT_FLAG_CARRIER_KILLS, STAT_HEADSHOT_KILLS, STAT_ME_IN_ZONE_KILLS,
                              STAT_ME_IN_THEIR_ZONE_KILLS, STAT_FRIENDLY_KILLS, STAT_SUICIDES, STAT_DEATHS})
         EXPECT_EQ(Count(blue, once), 1) << once;
@@ -83,7 +83,7 @@ TEST_F(Scores, LeadersGetTheirShare) {
     ServerPlayerSlot *chief = Join(1), *leader = Join(1), *soldier = Join(1);
     soldier->fireTeamLeader = static_cast<uint8_t>(leader->number);
     leader->fireTeamLeader = static_cast<uint8_t>(chief->number);
-    score_AddEvent(GAMETYPE_TDM, leader->player, SCORE_SHOT, nullptr, 1000);   // his record has its owner now
+    score_AddEvent(GAMETYPE_TDM, leader->player, SCORE_SHOT, nullptr, 1000);   // the record has its owner now
     score_AddEvent(GAMETYPE_TDM, soldier->player, SCORE_TAKEOVER);
     EXPECT_EQ(Count(soldier, STAT_POINTS), 12);
     EXPECT_EQ(Count(leader, STAT_POINTS), 6);

@@ -136,7 +136,7 @@ TEST_F(SpawnQueues, WhoIsSentAway) {
     ServerPlayerSlot* slot = Dead(1);
     spawnq_Join(point, slot);
     spawnq_Join(other, slot);
-    EXPECT_EQ(WaitOf(nullptr), 0) << "he waits at one point only";
+    EXPECT_EQ(WaitOf(nullptr), 0) << "nobody waits at two points";
     for (int i = 0; i < 9; ++i) EXPECT_EQ(spawnq_Join(point, Dead(1)), i < 8);
     point->zone = 1;
     point->spawn_active = 0;
@@ -180,7 +180,7 @@ TEST_F(Takeovers, VehiclesComeBackAtTheFreeMarkerNearestTheFront) {
     EXPECT_EQ(red->spawn_pose.position.x >> 16, 200);
     blue->abandon_ticks = 10;
     spawnmarker_Tick();
-    EXPECT_EQ(blue->abandon_ticks, 10) << "who has a marker counts on until he is back";
+    EXPECT_EQ(blue->abandon_ticks, 10) << "what has a marker counts on until it is back";
     spawnmarker_Clear();
 }
 

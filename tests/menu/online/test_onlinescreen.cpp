@@ -169,7 +169,7 @@ TEST_F(Online, PlayersDetailsAndPings) {
     for (const TestWebRequest& request : site.Requests()) EXPECT_EQ(request.line.find("join"), request.line.npos);
 }
 
-// A host could else write over the next columns how many play with him.
+// A host could else write over the next columns how many play there.
 TEST_F(Online, ALongNameStaysInItsColumn) {
     TestSite site(1);
     Visitor visitor(site, 800, 600);
@@ -215,7 +215,7 @@ TEST_F(Online, GamesThatComeDuringALookElsewhereAreThereAfterwards) {
 TEST_F(Online, WithoutAPageThereIsAnErrorAndAWayBack) {
     TestSite site(1);
     ProblemLog problems;
-    // What a provider shows before one has paid him, and other answers that are no page of a service.
+    // What a provider shows before it is paid, and other answers that are no page of a service.
     site.Put("provider.html", "<HTML><HEAD><TITLE>Welcome to the hotel</TITLE></HEAD>Your room number: <INPUT></HTML>");
     site.Put("garbage.html", std::string("\0\xFF<<&<{", 7));
     site.Put("endless.html", std::string((1 << 20) + 1, ' '));
@@ -273,7 +273,7 @@ TEST_F(Online, ARememberedLoginStandsInForThePassword) {
         if (!request.form.empty()) form = request.form;
     EXPECT_EQ(Field(form, "PASSWORD"), "");
     EXPECT_GT(Field(form, "REMEMBERLOGINDATA").size(), 20u) << form;
-    logIn(false, "");   // he wants no such thing
+    logIn(false, "");   // no such thing is wanted
     logIn(true, "");    // and so it is forgotten
 }
 

@@ -1,4 +1,4 @@
-// What a player waits when he opens a screen for the first time: for its page, its lists, its pictures and a frame.
+// What a player waits when they open a screen for the first time: for its page, its lists, its pictures and a frame.
 #include "support/program.h"
 #include <benchmark/benchmark.h>
 #include <chrono>

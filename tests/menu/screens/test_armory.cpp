@@ -1,4 +1,4 @@
-// WEAPON, as a player uses it in a mission: he walks up to the armory, presses the use key and chooses.
+// WEAPON, as a player uses it in a mission: walks up to the armory, presses the use key and chooses.
 #include "cine/cine.h"
 #include "combat/player/player.h"
 #include "combat/weapons/slots/rounds.h"
@@ -42,7 +42,7 @@ protected:
         program.Click("START_GAME");
         program.Tick(100);
     }
-    // Loaded and carried; -1: he has no such weapon.
+    // Loaded and carried; -1: there is no such weapon.
     static int Rounds(const char* weapon) {
         const WeaponSlot* slot = wpn_FindSlotByDef(wpn_GetDefByName(weapon), player_State.slots);
         return slot ? wpn_GetRounds(slot, player_Local) : -1;
@@ -61,7 +61,7 @@ protected:
 };
 
 TEST_F(Armory, ArmsThePlayerOfAMission) {
-    cfg_Settings.avail_wpn["WPN_SHOTGUN"] = 0;   // of games that he hosts
+    cfg_Settings.avail_wpn["WPN_SHOTGUN"] = 0;   // of games that the player hosts
     ComeToFirstLight();
     program.Key('F');
     ASSERT_EQ(program.Screen(), "WEAPON");

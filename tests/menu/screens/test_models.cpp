@@ -52,7 +52,7 @@ TEST(VehicleBay, DeliversWhatIsChosenAndItDrives) {
     program.Key(KEY_ESCAPE);
     program.Tick(5);
     EXPECT_EQ(program.Screen(), "");
-    EXPECT_EQ(Mount(), nullptr) << "he only looked";
+    EXPECT_EQ(Mount(), nullptr) << "the player only looked";
 
     program.Key('F');
     program.Tick(5);
@@ -78,7 +78,7 @@ TEST(VehicleBay, DeliversWhatIsChosenAndItDrives) {
     program.Tick(5);
     offers = Offers(program);
     ASSERT_EQ(offers.size(), 6u);
-    EXPECT_EQ(offers[4], "Tank   (0/2)") << "his side has one of them in play";
+    EXPECT_EQ(offers[4], "Tank   (0/2)") << "the side has one of them in play";
     EXPECT_EQ(problems.Lines(), std::vector<std::string>{});
 }
 

@@ -74,7 +74,7 @@ TEST_F(Player, EachClassAndSideKeepsWhatWasChosenForIt) {
 
 TEST_F(Player, ANameTakesOnlyWhatANameMayHave) {
     static constexpr struct {
-        const char *typed, *name;   // "": he is still nobody
+        const char *typed, *name;   // "": still nobody
     } CASES[] = {{"Vic 2", "Vic 2"}, {"a#b<B>c", "abBc"}, {" Vic", ""}, {"Vic ", ""}, {"#", ""}};
     for (auto [typed, name] : CASES) {
         MenuProgram program;

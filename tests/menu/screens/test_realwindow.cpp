@@ -129,7 +129,7 @@ TEST(DISABLED_RealWindow, TheDeathScreensMapAndList) {
     AWAIT(program.Screen().empty());
     EXPECT_FALSE(player_Local->flags & DCB_DEAD);
 
-    // The mouse comes back from a menu without turning him.
+    // The mouse comes back from a menu without turning the player.
     program.Tick(2);
     Angle heading = player_Local->pose.yaw;
     Send("key Escape");

@@ -28,7 +28,7 @@
 static constexpr int WIDTH = 640, HEIGHT = 480;   // the death screen is opened by a frame
 
 static bool IsDead() { return player_Local->flags & DCB_DEAD; }
-// Not those of his comrades, who may be in a fight.
+// Not those of the comrades, who may be in a fight.
 static auto OwnShots() {
     return std::ranges::count(server_FiredRounds(), dcb_HandleOf(player_Local), &FiredRound::shooter);
 }
@@ -195,7 +195,7 @@ TEST(Screens, TheDeadChooseWhereTheyComeBack) {
     EXPECT_LT(DistanceToPoint(1), 3 * FIXED_ONE);
     EXPECT_EQ(OwnShots(), 0);
 
-    program.Tick(700);   // who dies just after he came in has hardly any wait
+    program.Tick(700);   // who dies just after coming in has hardly any wait
     person_Hurt(player_Local, 1000, 0);
     program.Tick(5);
     ASSERT_EQ(program.Screen(), "DEATH");
@@ -220,7 +220,7 @@ TEST(Screens, TheDeadChooseWhereTheyComeBack) {
     program.Tick(20);
     EXPECT_TRUE(IsDead());
 
-    // With the button held until he is back.
+    // With the button held until the player is back.
     program.MoveTo(program.InRow("SPAWNPOINTS_LIST", 2));
     program.Button(MouseAction::Press);
     for (int i = 0; i < 4; ++i) program.Tick(30);

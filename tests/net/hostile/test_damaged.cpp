@@ -1,4 +1,4 @@
-// A server may say anything: a client that plays lives on, and the messages that tell him of the world break nothing.
+// A server may say anything: a client that plays lives on, and the messages that tell it of the world break nothing.
 #include "game/role.h"
 #include "net/messages/tables.h"
 #include "net/messages/worldupdate.h"
@@ -56,5 +56,5 @@ TEST(DamagedMessages, TheWorldGoesOn) {
     int changed = 0;
     for (size_t i = 0; i < before.size(); ++i)
         changed += before[i] != std::pair(dcb_Moving()[i].item_index, dcb_Moving()[i].pose.position);
-    EXPECT_GT(changed, 0) << "nothing has reached him";
+    EXPECT_GT(changed, 0) << "nothing has reached the client";
 }

@@ -1,5 +1,5 @@
 // Clients that send rubbish, ten thousand requests a second, with others' slots and handles: the host and an honest
-// player play on, and he keeps what is his.
+// player play on and lose nothing.
 #include "combat/player/player.h"
 #include "game/game.h"
 #include "net/client/client.h"
@@ -52,10 +52,10 @@ protected:
         return host.Ask([] {
             const ServerPlayerSlot* slot = server_FindSlotByNameOrNumber("Vic");
             if (!slot || !slot->player) return Belongings{};
-            Belongings his{slot->state,          slot->player->health, 0,
+            Belongings has{slot->state,          slot->player->health, 0,
                            slot->fireTeamLeader, slot->team,           slot->player->mount_kind};
-            for (const WeaponSlot& held : slot->weapons) his.weapons += held.weapon != nullptr;
-            return his;
+            for (const WeaponSlot& held : slot->weapons) has.weapons += held.weapon != nullptr;
+            return has;
         });
     }
 

@@ -54,14 +54,14 @@ private:
 
 class HostileServer : public testing::Test {
 protected:
-    // He prefers files on the disk to those of the archives, so that only the checks of names protect him.
+    // Who prefers files on the disk to those of the archives, so that only the checks of names protect them.
     PartyMember& Join() {
         PartyMember& joining = party.Join("Vic" + std::to_string(++guests));
         joining.Ask([] { file_SetPreferDisk(true); });
         return joining;
     }
 
-    // Most messages leave him in the game. Those that end it, as they may, cost him his place: another one comes.
+    // Most messages leave the guest in the game. Where one ends it, as it may, another guest comes.
     void NeedGuest() {
         if (guest && party.Until([this] { return Plays(*guest); }, 2)) return;
         if (guest) party.Remove(guest);

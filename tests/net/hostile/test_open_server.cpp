@@ -57,9 +57,9 @@ private:
     std::vector<std::unique_ptr<RemoteClient>> logins_;
 };
 
-// Who does: in each of his ticks.
+// Who does: in each of their ticks.
 constexpr auto MISBEHAVE = [] {
-    static uint32_t key = 0;   // which his packets carry
+    static uint32_t key = 0;   // which their packets carry
     VexaNPProtocol* protocol = net_Manager.protocol;
     protocol->clientEvents.onSent = [](uint32_t, int, uint8_t type, uint32_t, auto datagram) {
         if (type != (NP_TO_HOST | NP_DATA)) return;

@@ -31,7 +31,7 @@ static DCB* FindFlag(int team) {
     return nullptr;
 }
 
-// With the flag that he carries.
+// With the flag that they carry.
 TEST_F(Leaving, ASilentGuestLosesHisSlotAtTheTimeout) {
     guest.Ask([] {
         player_Local->pose.position = FindFlag(3 - player_Local->team)->pose.position;
@@ -48,7 +48,7 @@ TEST_F(Leaving, ASilentGuestLosesHisSlotAtTheTimeout) {
 }
 
 TEST_F(Leaving, WhoIsSentAwayButStaysLosesHisSlotAllTheSame) {
-    guest.Kill();   // he does not even hear it
+    guest.Kill();   // who does not even hear it
     host.Ask([] { server_Slots()[1].Disconnect("", PUNT_BANNED, ""); });
     party.Tick(3 * 62);
     EXPECT_TRUE(host.Ask([] { return server_Slots()[1].inUse; }));

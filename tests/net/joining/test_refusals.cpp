@@ -22,13 +22,13 @@ struct Refusal {
     const char* host;       // lines of its file
     const char* password;   // that the guest gives
     Act act;                // what else is wrong
-    const char* text;       // that he reads
+    const char* text;       // that the guest reads
 };
 void PrintTo(const Refusal& refusal, std::ostream* out) { *out << refusal.name; }
 
 static void Nothing(Party&, PartyMember&) {}
 
-// Between his finding the game and his asking to join: another join information than his program's own.
+// Between finding the game and asking to join: another join information than the program's own.
 template <typename Change> static void Present(Party& party, PartyMember& guest, Change) {
     auto connects = [] { return net_Manager.client && net_Manager.client->state == NP_CONNECTING; };
     ASSERT_TRUE(party.Until([&] { return guest.Ask(connects); }));

@@ -1,4 +1,4 @@
-// The command map between two programs, each used with the mouse: whatever a leader does there reaches who follows him.
+// The command map between two programs, each used with the mouse: whatever a leader does there reaches the fire team.
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/role.h"
@@ -81,7 +81,7 @@ TEST(CommandMap, WhatALeaderDoesReachesWhoFollowsHim) {
     OpenMap(party, leader);
     OpenMap(party, vic);
 
-    // He is asked, and comes.
+    // Vic is asked, and comes.
     ASSERT_NO_FATAL_FAILURE(party_Click(party, leader, "RADIO_TAB_TEAM"));
     party_Click(party, leader, "TEAMLIST", InRow(1, 35));
     EXPECT_TRUE(party.Until([&] { return vic.HasRead("Holt wants you in his fire team."); }, 5));
@@ -109,7 +109,7 @@ TEST(CommandMap, WhatALeaderDoesReachesWhoFollowsHim) {
     party_Type(party, leader, "Well done");
     EXPECT_TRUE(party.Until([&] { return vic.HasRead("Holt: Well done"); }, 5));
 
-    // Who goes his own way again forgets the waypoints, and has his own.
+    // Who goes their own way again forgets the waypoints, and has their own.
     party_Click(party, vic, "TEAMLIST", InRow(1, 98));
     ASSERT_TRUE(party.Until([&] { return LookForWaypoint(vic).count == 0; }, 5));
     ASSERT_NO_FATAL_FAILURE(PlaceWaypoint(party, vic, NARROW, {140, 290}));

@@ -68,7 +68,7 @@ TEST_F(TalkingParty, AFireTeamSharesItsLeadersWaypointsAndHearsHisRadio) {
     vic.Ask([] { client_SendJoinFireTeam(0); });
     ASSERT_TRUE(party.Until([&] { return host.Ask([] { return client_GetPlayer(1)->leader; }) == 0; }, 5));
 
-    host.Ask([] {   // one of his own before it, so that the two programs number them apart
+    host.Ask([] {   // one of the host's own before it, so that the two programs number them apart
         player_ReceiveWaypoint(0, 0, "Own", player_Local);
         client_SendWaypoint(NOBODY, player_ReceiveWaypoint(5 * FIXED_ONE, 6 * FIXED_ONE, "Here", player_Local));
     });

@@ -89,7 +89,7 @@ SHOT(view_dead) {
         game.Draw();   // the camera stays where the eyes were
         person_Hurt(game.player, 10000, ANIM_DEATH_BULLET);
         game.Play(150);
-        for (int i = 0; i < 2; ++i) game.Draw();   // his shadow follows a few frames behind
+        for (int i = 0; i < 2; ++i) game.Draw();   // the shadow follows a few frames behind
     });
 }
 SHOT(view_waypoint) {
@@ -122,7 +122,7 @@ static void HideGuards(PlayedGame& game, float ahead) {
 SHOT(view_in_grass) {
     return Look({.pitch = -8}, [](PlayedGame& game) { HideGuards(game, 5); });
 }
-// No plants are drawn so far away: where they would hide somebody, he has the ground's colour.
+// No plants are drawn so far away: whoever they would hide has the ground's colour.
 SHOT(view_in_far_grass) {
     return Look({.pitch = -5}, [](PlayedGame& game) {
         game.Aim("WPN_M4AUTO");

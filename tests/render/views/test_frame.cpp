@@ -95,7 +95,7 @@ TEST(Frame, TheWaterMirrorsTheSameWhileSomebodyTurns) {
     }
 }
 
-// What is round stays round, whatever the window, until somebody says that his screen's pixels are not square.
+// What is round stays round, whatever the window, until somebody says that their screen's pixels are not square.
 TEST(Frame, AWideWindowIsNotStretched) {
     PlayedGame game("island.bms", 640, 360);
     ASSERT_TRUE(game.ok);
@@ -127,13 +127,13 @@ TEST(Frame, TheCameraStandsWhereThePlayersStateAndTheHostsRulesPutIt) {
         {"on foot", 0, CAMERA_EYES},
         {"on foot there is no view from outside", OUTSIDE, CAMERA_EYES},
         {"at the wheel", DRIVES, CAMERA_EYES},
-        {"behind his vehicle", DRIVES | OUTSIDE, CAMERA_CHASE},
+        {"behind the vehicle", DRIVES | OUTSIDE, CAMERA_CHASE},
         {"behind it in a network game", DRIVES | OUTSIDE | NETWORK, CAMERA_CHASE},
-        {"the host keeps him to his own eyes", DRIVES | OUTSIDE | NETWORK | OWN_EYES, CAMERA_EYES},
+        {"the host keeps players to their own eyes", DRIVES | OUTSIDE | NETWORK | OWN_EYES, CAMERA_EYES},
         {"that is a rule of network games", DRIVES | OUTSIDE | OWN_EYES, CAMERA_CHASE},
-        {"he chooses where to come in", CHOOSES | NETWORK, CAMERA_DEAD},
-        {"he chooses, whatever the rule", CHOOSES | NETWORK | OWN_EYES, CAMERA_DEAD},
-        {"he chose a seat", CHOOSES | NETWORK | DRIVES, CAMERA_EYES},
+        {"choosing where to come in", CHOOSES | NETWORK, CAMERA_DEAD},
+        {"choosing, whatever the rule", CHOOSES | NETWORK | OWN_EYES, CAMERA_DEAD},
+        {"a seat was chosen", CHOOSES | NETWORK | DRIVES, CAMERA_EYES},
         {"dead", DEAD, CAMERA_DEAD},
         {"dead, whatever the rule", DEAD | NETWORK | OWN_EYES, CAMERA_DEAD},
         {"a spectator", SPECTATES | NETWORK | OWN_EYES, CAMERA_SPECTATOR},

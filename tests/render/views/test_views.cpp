@@ -15,7 +15,7 @@
 #include "worldrender/terrain/foliage/foliage.h"
 #include <gtest/gtest.h>
 
-// Whoever lies in the grass is hidden by it, by his distance; the player himself lies at the camera and behind it.
+// Whoever lies in the grass is hidden by it, by the distance; the player's own body lies at the camera and behind it.
 TEST(Views, ThePlayerLiesDownAndLooksAtHimself) {
     PlayedGame game("island.bms", 320, 240);
     ASSERT_TRUE(game.ok);

@@ -31,7 +31,7 @@ void DrivenGame::Put(VehicleDcb* vehicle, float x, float y, float headingDegrees
     vehicle->velocity = {};
     vehicle->drive_speed = 0;
     vehicle->flags &= ~DCB_MATRIX_SET;
-    if (vehicle->driver) vehicle->driver->pose.yaw = vehicle->pose.yaw;   // it turns to where he looks
+    if (vehicle->driver) vehicle->driver->pose.yaw = vehicle->pose.yaw;   // it turns to where the driver looks
     Play(30);
 }
 
@@ -45,7 +45,7 @@ bool DrivenGame::Board(VehicleDcb* vehicle, int slot) {
     beside.y = beside.y < 0 ? -half : half;
     math_TransformFixed(matrix, beside, &at);
     Place(math_ToFloat(at.x), math_ToFloat(at.y), HeadingOf(vehicle));
-    Play(20);   // he learns what is near
+    Play(20);   // the player learns what is near
     Press(ACTION_USE);
     Play(20);
     // The driver's seat comes first while it is free; from there keys lead to the others.

@@ -24,7 +24,7 @@ public:
     VehicleDcb* Find(int itemId);   // null: the mission has none
     // Puts it somewhere else, at rest; `height` counts from the ground, or from the water where that is higher.
     void Put(VehicleDcb* vehicle, float x, float y, float headingDegrees, float height = 0);
-    // The player walks up to the vehicle and takes the seat (an occupant slot). False: he does not sit there.
+    // The player walks up to the vehicle and takes the seat (an occupant slot). False: they do not sit there.
     bool Board(VehicleDcb* vehicle, int slot = SEAT_DRIVER);
     bool Leave();   // with the same key
 };

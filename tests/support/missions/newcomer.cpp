@@ -35,7 +35,7 @@ static bool IsEnemy(const PersonDcb& person) {
 
 static Fixed DistanceTo(FixedVec point) { return math_Length(point - player_Local->pose.position); }
 
-// Whoever stands open ahead of him is noticed after a while: the farther away, the later.
+// Whoever stands open ahead is noticed after a while: the farther away, the later.
 void Newcomer::Look() {
     constexpr Angle HALF_VIEW = static_cast<Angle>(38 * DEGREE);
     const PersonDcb& me = *player_Local;
@@ -63,7 +63,7 @@ const PersonDcb* Newcomer::ChooseEnemy() {
         bool shoots = s.who->flags & DCB_LOUD_SHOT;
         int wait = reaction_ + (shoots ? 0 : static_cast<int>(math_ToFloat(distance) / 60 * SECOND));
         if (tick_ - s.since < wait) continue;
-        if (s.who == enemy_) distance = distance * 2 / 3;   // he keeps to the one he has begun with
+        if (s.who == enemy_) distance = distance * 2 / 3;   // keeps to the present enemy
         if (distance < nearest) nearest = distance, best = s.who;
     }
     return best;
@@ -105,7 +105,7 @@ void Newcomer::Fight(const PersonDcb& enemy) {
     if (player_State.zoomed != (usesScope_ && far) && tick_ % SECOND == 0) Hold(ACTION_TOGGLE_SCOPE);
     Aim(point, player_State.zoomed ? 0.45f : 1.5f);
     if (kneels_) Hold(ACTION_CROUCH);
-    // He gets nearer to who is hard to hit.
+    // Gets nearer to who is hard to hit.
     if (tick_ > begun_ + 6 * SECOND && DistanceTo(point) > 35 * FIXED_ONE && tick_ / SECOND % 4 < 2)
         Hold(ACTION_FORWARD);
     if (strafe_ && !player_State.zoomed && tick_ / SECOND % 3 == 0) Hold(strafe_);
@@ -130,7 +130,7 @@ void Newcomer::OnPain() {
     health_ = health;
 }
 
-// A green case with a cross on it, when he needs one and sees it.
+// A green case with a cross on it, when one is needed and in sight.
 const DCB* Newcomer::FindDressings() const {
     if (player_Local->health * 10 > dcb_GetMaxHealth(player_Local) * 6) return nullptr;
     for (const VehicleDcb& thing : dcb_Moving()) {
@@ -151,7 +151,7 @@ void Newcomer::Walk() {
     if (!goal) goal = player_Goals.selected;
     if (!goal || (!hurt && DistanceTo(goal->pose.position) < 2 * FIXED_ONE)) {
         if (tick_ < quietSince_ + 20 * SECOND) {
-            Aim(lastSeen_ + FixedVec{0, 0, FIXED_ONE}, 20);   // he looks about
+            Aim(lastSeen_ + FixedVec{0, 0, FIXED_ONE}, 20);   // looks about
             return;
         }
         Fixed nearest = INT32_MAX;
@@ -164,14 +164,14 @@ void Newcomer::Walk() {
     if (!goal) return;
     if (tick_ > quietSince_ + 15 * SECOND && person_GetStance(*player_Local) != STANCE_STAND) Hold(ACTION_STAND);
     FixedVec place = goal->pose.position;
-    if (hurt && DistanceTo(place) < 2 * FIXED_ONE) {   // onto them: a walker stops before his goal
+    if (hurt && DistanceTo(place) < 2 * FIXED_ONE) {   // onto them: a walker stops before the goal
         Aim(place, 1);
         return Hold(ACTION_FORWARD);
     }
     feet_.Act({.deed = Deed::GO, .x = math_ToFloat(place.x), .y = math_ToFloat(place.y)});
 }
 
-// The vehicle that his waypoint stands for; null: none.
+// The vehicle that a waypoint stands for; null: none.
 static const VehicleDcb* FindVehicleAt(FixedVec goal) {
     constexpr Fixed BESIDE = 6 * FIXED_ONE;
     const VehicleDcb* nearest = nullptr;
@@ -184,7 +184,7 @@ static const VehicleDcb* FindVehicleAt(FixedVec goal) {
     return nearest;
 }
 
-// He drives until he is there, or has run aground near it, or nothing moves any more; then he gets out.
+// Drives to the goal, or until it runs aground near it or nothing moves any more; then gets out.
 bool Newcomer::Ride() {
     constexpr Fixed THERE = 10 * FIXED_ONE, NEAR = 30 * FIXED_ONE;
     const DCB* goal = player_Goals.selected;

@@ -1,7 +1,7 @@
-// Somebody who plays for the first time, to try how hard a mission is. He knows only what a player sees: he walks to
-// the waypoint that is shown, notices an enemy who stands open before him after a moment, aims with an error, stops to
-// shoot, and turns to who has hit him. Where a way leads over water he sails; what stands at his waypoint he drives on,
-// whoever shoots at him. He acts only through queued input actions; his dice are his own.
+// Somebody who plays for the first time, to try how hard a mission is. They know only what a player sees: they walk to
+// the waypoint that is shown, notice an enemy who stands open before them after a moment, aim with an error, stop to
+// shoot, and turn to who has hit them. Where a way leads over water they sail; what stands at their waypoint they drive
+// on, whoever shoots at them. They act only through queued input actions; their dice are their own.
 #pragma once
 #include "support/missions/walkthrough.h"
 #include <random>
@@ -27,7 +27,7 @@ private:
     const PersonDcb* ChooseEnemy();
     void Fight(const PersonDcb& enemy);
     void Walk();
-    bool Ride();   // false: he is on foot, and stays so
+    bool Ride();   // false: on foot, and stays so
     const DCB* FindDressings() const;
     void OnPain();
     void Aim(FixedVec point, float error);

@@ -54,7 +54,7 @@ void Walker::Tick() {
     ++walk.ticks;
 }
 
-// --- What he can do
+// --- What the walker can do
 
 bool Walker::TurnTo(FixedVec point) {
     constexpr int STEP = 65536, MOST = 1500;   // of a look action's value: 12 degrees
@@ -118,7 +118,7 @@ static bool IsWounded(int ssn) {
     return IsShot(ssn) || (target->item && target->health < target->item->hp);
 }
 
-// What he sits in moves on while he aims: long bursts, and the rest is luck.
+// The vehicle moves on during the aiming: long bursts, and the rest is luck.
 static void ShootFromSeat(bool near, std::vector<int>* commands) {
     constexpr int BURST = 4 * TICKS_PER_SECOND, PAUSE = TICKS_PER_SECOND / 2;
     const WeaponSlot* slot = player_Slot();
@@ -138,7 +138,7 @@ bool Walker::Shoot(const WalkStep& step) {
     FixedVec point, eyes = soldier_Eyes(*player_Local);
     bool open = soldier_FindOpenPoint(*player_Local, eyes, *target, &point);
     Fixed distance = Distance(eyes, target->pose.position);
-    if (player_Local->mounted_on) {   // at a gun: somebody else may drive him nearer
+    if (player_Local->mounted_on) {   // at a gun: somebody else may drive nearer
         if (!open) return false;
     } else if (!open || distance > RANGE) {
         GoTo(target->pose.position, ARRIVED);
@@ -147,7 +147,7 @@ bool Walker::Shoot(const WalkStep& step) {
     const WeaponSlot* slot = player_Slot();
     if (slot && slot->loaded == 0) {
         commands_.push_back(ACTION_RELOAD);
-        // Now and then all his rounds miss.
+        // Now and then all rounds miss.
         bool counts = invincible && !player_Local->mounted_on;   // a mounted gun would be emptied
         if (counts && game_TickCount % (4 * TICKS_PER_SECOND) == 0) commands_.push_back(ACTION_RESET_AMMO);
     }
@@ -168,7 +168,7 @@ bool Walker::FireOnce(FixedVec place) {
 
 // --- Vehicles and guns
 
-// What he sits in: the vehicle, also when he mans a gun that rides on it.
+// What the player sits in: the vehicle, also at a gun that rides on it.
 static DCB* Mount() {
     DCB* mount = player_Local->mounted_on;
     return mount && mount->parent ? mount->parent : mount;
@@ -199,7 +199,7 @@ bool Walker::Board(const WalkStep& step) {
     return sits;
 }
 
-// A vehicle turns to where its driver looks. He slows down in sharp bends, and backs off from what holds him up.
+// A vehicle turns to where its driver looks. The walker slows down in sharp bends, and backs off from obstacles.
 bool Walker::Drive(const WalkStep& step) {
     constexpr Fixed PASSED = 7 * FIXED_ONE;
     constexpr int HELD = 2 * TICKS_PER_SECOND, BACK_OFF = 4 * TICKS_PER_SECOND, IN_BENDS = 15;
@@ -277,7 +277,7 @@ bool Walker::Act(const WalkStep& step) {
 
 static std::string Name(const std::vector<WalkStep>& steps, size_t at) {
     static constexpr const char* DEEDS[] = {"go to",    "escort to",   "shoot", "fire at",  "take weapon",
-                                            "wait for", "see the end", "board", "drive to", "leave what he sits in"};
+                                            "wait for", "see the end", "board", "drive to", "leave the seat"};
     const WalkStep& s = steps[at];
     return text_Format("step %zu: %s %i (%.0f %.0f) %s", at + 1, DEEDS[static_cast<int>(s.deed)], s.number, s.x, s.y,
                        s.message ? s.message : "");
@@ -299,7 +299,7 @@ Walk Walker::Run(const std::vector<WalkStep>& steps) {
             }
             FixedVec at = player_Local->pose.position;
             walk.failed = Name(steps, i) + (over ? ": the mission was over" : ": no time was left") +
-                          text_Format(", he stood at %.0f %.0f", math_ToFloat(at.x), math_ToFloat(at.y)) +
+                          text_Format(", the player at %.0f %.0f", math_ToFloat(at.x), math_ToFloat(at.y)) +
                           (player_Weapon() ? " with " + player_Weapon()->name : "");
             if (const DCB* object = FindObject(steps[i].number); object && steps[i].number > 1)
                 walk.failed += text_Format(", it at %.0f %.0f", math_ToFloat(object->pose.position.x),

@@ -1,5 +1,5 @@
 // A mission played to its end by a short table of steps. The walker acts as a player does, only through queued input
-// actions: he turns, walks along the paths that soldiers know, fires, and never writes to the world.
+// actions: turns, walks along the paths that soldiers know, fires, and never writes to the world.
 #pragma once
 #include "support/game.h"
 #include <string>
@@ -10,17 +10,17 @@ enum class Deed {
     ESCORT,   // the same, but never far ahead of the object with the SSN
     SHOOT,    // the object with the SSN, from where it can be seen
     FIRE,     // once, at the ground at x, y
-    TAKE,     // a weapon of this category into his hands
+    TAKE,     // a weapon of this category in hand
     WAIT,     // for a message
     OVER,     // until the mission is over; to x, y meanwhile, if they are given
     BOARD,    // a vehicle or a gun with the SSN: walks up to it and takes the seat
-    DRIVE,    // what he sits in, be it a boat or a lorry, to x, y; number: km/h at most, 0: as fast as it goes
-    LEAVE,    // what he sits in, once it stands
+    DRIVE,    // the vehicle, be it a boat or a lorry, to x, y; number: km/h at most, 0: as fast as it goes
+    LEAVE,    // the vehicle or gun, once it stands
 };
 
 struct WalkStep {
     Deed deed;
-    int number = 0;   // SSN or category; of a player -1 less his slot
+    int number = 0;   // SSN or category; of a player -1 less the slot
     float x = 0, y = 0;
     const char* message = nullptr;
     int seconds = 60;   // after which the step has failed
@@ -39,8 +39,7 @@ struct Walker {
     Walk Run(const std::vector<WalkStep>& steps);
     void Idle(int seconds);   // does nothing, until the mission is over
     bool LeaveEndScreen();    // waits for it, and presses Escape
-    bool
-    Act(const WalkStep& step);   // without a game of his own: queues what he does in the next tick; true: it is done
+    bool Act(const WalkStep& step);   // without a game of its own: queues the next tick's actions; true: done
     Walk walk;
 
 private:
@@ -51,7 +50,7 @@ private:
     bool Board(const WalkStep& step);
     bool Drive(const WalkStep& step);
     bool Leave();
-    bool TurnTo(FixedVec point);   // true: he looks there
+    bool TurnTo(FixedVec point);   // true: looks there
     void Tick();
 
     PlayedGame* game;

@@ -174,7 +174,7 @@ std::string PartyMember::State() {
 }
 
 void PartyMember::Wander() {
-    fires_ = !fires_;   // a trigger that was held as he died has to be pulled again
+    fires_ = !fires_;   // a trigger that was held at death has to be pulled again
     Hold(ACTION_FIRE, fires_);
     Hold(ACTION_FORWARD);
     Ask([] {
@@ -239,7 +239,7 @@ PartyMember::~PartyMember() {
 
 // --- All of them
 
-// Whoever hosts goes last: the others take their leave of him.
+// Whoever hosts goes last: the others take their leave of the host.
 Party::~Party() {
     while (!members.empty()) members.pop_back();
 }

@@ -1,4 +1,4 @@
-// A party member's menus, used with the mouse and the keys as a player does. He needs a window: see PartyStart.
+// A party member's menus, used with the mouse and the keys as a player does. They need a window: see PartyStart.
 #pragma once
 #include "menu/core/grid.h"
 #include "support/party/party.h"

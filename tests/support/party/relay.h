@@ -22,8 +22,8 @@ public:
 
 private:
     struct Guest {
-        int port;     // his own
-        int socket;   // what the host takes for him
+        int port;     // the guest's own
+        int socket;   // what the host takes for them
     };
     struct Datagram {
         int due, socket, port;

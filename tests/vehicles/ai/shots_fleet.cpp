@@ -1,4 +1,4 @@
-// AI vehicles at work: a turret that follows the player, a gunship that circles him, ropes.
+// AI vehicles at work: a turret that follows the player, a gunship that circles them, ropes.
 #include "fleet.h"
 #include "game/role.h"
 #include "world/sim/view/camera.h"

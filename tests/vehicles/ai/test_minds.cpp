@@ -129,7 +129,7 @@ TEST(VehicleCombat, ATankHitsThePlayerInTheOpenButNotBehindAHouse) {
     PlayedGame game("island.bms", 0);
     game.Play(2);
     game.EndTruce();
-    for (PersonDcb& person : dcb_People())   // the island's guards would see him behind the house
+    for (PersonDcb& person : dcb_People())   // the island's guards would see the player behind the house
         if (person.item_index && &person != game.player) dcb_KillObject(&person);
     game.Place(60, 0, 0);
     VehicleDcb* tank = fleet_AddManned({.profile = "tank", .x = 100, .y = 0, .heading = 0});
