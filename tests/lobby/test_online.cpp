@@ -163,7 +163,7 @@ protected:
     PartyMember* vic = nullptr;
 };
 
-TEST_F(HostCommands, FindThePlayerByEachOfHisNames) {
+TEST_F(HostCommands, FindThePlayerByEachOfTheirNames) {
     std::string place = game->players[1]["PlayerIpAndPort"];
     const std::pair<std::string, std::string> selectors[] = {
         {"ByIndex", "1"}, {"ByName", "victor"}, {"ByName", "*01"}, {"ByPCID", "account-1"}, {"ByIpAndPort", place}};

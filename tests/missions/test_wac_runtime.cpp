@@ -134,7 +134,7 @@ TEST(MissionScripts, TheirAuthorCanStopThem) {
     dbginfo_ShowPage(0);
 }
 
-TEST(MissionScripts, EachPlayerHasHisTurnInALoop) {
+TEST(MissionScripts, EachPlayerHasATurnInALoop) {
     PlayedGame game("island.bms", /*width=*/0);
     ASSERT_TRUE(game.ok);
     game.Play(1);

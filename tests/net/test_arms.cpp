@@ -117,7 +117,7 @@ TEST_F(ArmsTogether, PelletsFlyAlikeOnAllMachines) {
     }
 }
 
-TEST_F(ArmsTogether, AGuestSeesWhereHisClaymoreHits) {
+TEST_F(ArmsTogether, AGuestSeesWhereTheirClaymoreHits) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     Put(guests, hosts, 30);
     party.Tick(40);
@@ -198,7 +198,7 @@ TEST_F(ArmsTogether, SoAreASoldiers) {
     EXPECT_EQ(CountReloads(party, *guest, soldier), 0) << "his rounds are counted by the host";
 }
 
-TEST_F(ArmsTogether, WhoeverDiesLetsGoOfHisRifle) {
+TEST_F(ArmsTogether, WhoeverDiesLetsGoOfTheRifle) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     PartyMember& third = party.Join("Zoe");
     ASSERT_TRUE(party.Until([&] { return IsPlaying(third); }));
@@ -307,7 +307,7 @@ static int CountWeaponsOnTheGround(PartyMember& viewer) {
     });
 }
 
-TEST_F(ArmsTogether, WhoDiesAtAGunLeavesHisRifleBesideIt) {
+TEST_F(ArmsTogether, WhoDiesAtAGunLeavesTheRifleBesideIt) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     DcbHandle gun = FindMountedGun();
     for (int dropped = 0; PartyMember * who : {host, guest}) {

@@ -54,7 +54,7 @@ TEST_F(Returning, OneKeyOrAnyClickWillDoWhereThereIsNothingToChoose) {
     }
 }
 
-TEST_F(Returning, AmongSeveralPlacesHeTakesTheOneThatHeClicksOnTheMap) {
+TEST_F(Returning, AmongSeveralPlacesAClickOnTheMapChooses) {
     ASSERT_NO_FATAL_FAILURE(BeginWithWindow("arena_aas.bms"));
     party_Click(party, *guest, "BRIEFING");
     EXPECT_FALSE(ComesBack());   // which one?

@@ -60,7 +60,7 @@ static Offer AskForOffer(Party& party, PartyMember& guest) {
     });
 }
 
-TEST_F(Together, AGuestTakesAVehicleFromABayOnlyAsOftenAsHisSideMay) {
+TEST_F(Together, AGuestTakesAVehicleFromABayOnlyAsOftenAsTheSideMay) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     DcbHandle bay = OpenBay(*host, *guest, guests);
     party.Tick(31);
@@ -137,7 +137,7 @@ static int RoundsOf(PartyMember& viewer, DcbHandle who, const std::string& weapo
         who, weapon);
 }
 
-TEST(Armory, AGuestChoosesAndTheHostArmsHim) {
+TEST(Armory, AGuestChoosesAndTheHostArmsThem) {
     Party party;
     PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\navail_wpn_WPN_CARBINE 0\n"});
     PartyMember& guest = party.Join("Vic", {.width = 640, .height = 480});
@@ -230,7 +230,7 @@ TEST_F(Together, AGuestPicksUpAidAndRounds) {
 }
 
 // A guest's program may ask for what they do not touch: it is the host's to know where they stand.
-TEST_F(Together, AGuestTakesAWeaponOnlyFromWhereHeStands) {
+TEST_F(Together, AGuestTakesAWeaponOnlyFromWhereTheyStand) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     int item = host->Ask([] { return int{wpn_GetDefByName("WPN_PISTOL")->pickup_type}; });
     for (int metres : {40, 3}) {

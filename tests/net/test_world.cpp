@@ -209,7 +209,7 @@ TEST_F(Together, AGuestIsPutBesideACarDrivesItAndTakesTheHostAlong) {
 }
 
 // The host puts them beside the vehicle as they fall, and that must not stand them up again.
-TEST_F(Together, AGuestWhoIsKilledInASeatFallsInHisOwnViewToo) {
+TEST_F(Together, AGuestWhoIsKilledInASeatFallsInTheirOwnViewToo) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     DcbHandle car = FindCar(*host);
     ASSERT_NE(car, DCB_NONE);
@@ -268,7 +268,7 @@ TEST_F(Together, AGuestOpensADoorForBoth) {
         EXPECT_TRUE(member->Ask([](DcbHandle at) { return obj_IsDoorOpen(dcb_FromHandle(at)); }, house));
 }
 
-TEST_F(Together, AGuestDiesDropsHisWeaponAndComesBackElsewhere) {
+TEST_F(Together, AGuestDiesDropsTheWeaponAndComesBackElsewhere) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     int before = guest->Ask([] { return dcb_GetCount(POOL_MOVING); });
     host->Ask([](DcbHandle who) { person_Hurt(dcb_AsPerson(dcb_FromHandle(who)), 10000, ANIM_DEATH_BULLET); }, guests);
@@ -362,7 +362,7 @@ TEST_F(Together, EachCanKillTheOtherAndBothSeeIt) {
 }
 
 // Whom another player has shot. The host is the medic, who gets up to the body and uses the pack.
-TEST_F(Together, AMedicBringsAFallenGuestBackWhereHeLies) {
+TEST_F(Together, AMedicBringsAFallenGuestBackWhereTheyLie) {
     ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "arena_tdm.bms"));
     DcbHandle enemy = guests;
     guest = &party.Join("Ann");   // of the host's side

@@ -21,7 +21,7 @@ Fixed Apart(const DCB* a, const DCB* b) {
 }
 
 // The player stands, looks to every side and comes back to the first.
-TEST(Comrades, LeaveThePlayerRoomAndHisViewFree) {
+TEST(Comrades, LeaveThePlayerRoomAndAFreeView) {
     PlayedGame game("tarn1.bms", 0);
     game.Play(20 * SECOND);
     Walker(&game).Run({{.deed = Deed::GO, .x = -130, .y = -95}});

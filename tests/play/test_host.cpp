@@ -68,7 +68,7 @@ protected:
     PlayedGame game{"island.bms", 0, 0};
 };
 
-TEST_F(OwnHost, HeEntersWithoutASocketAndLeavesTheSettingsAlone) {
+TEST_F(OwnHost, EntersWithoutASocketAndLeavesTheSettingsAlone) {
     EXPECT_EQ(net_Manager.manager->Socket(), nullptr);
     EXPECT_EQ(game_Match.mpattrib, 0x3A06);
     EXPECT_EQ(cfg_Settings.mpattrib, GameSettings().mpattrib);
@@ -160,7 +160,7 @@ TEST(OwnHostsRing, HasEveryShotOfEveryWeaponOnce) {
     EXPECT_GE(tried, 18);
 }
 
-TEST_F(OwnHost, TheKindOfRoundInHisLoadoutReachesHisSlot) {
+TEST_F(OwnHost, TheKindOfRoundInALoadoutReachesTheSlot) {
     Slot().loadoutBlock = loadout_Pack({{"WPN_M4AUTO", {-1, -1}, /*type=*/1}, {"WPN_PISTOL"}});
     game.Press(ACTION_RESPAWN);
     game.Play(2);
@@ -181,7 +181,7 @@ TEST_F(OwnHost, TheGuardsShotsAreInTheRingToo) {
     EXPECT_EQ(dcb_FromHandle(server_FiredRounds()[0].shooter)->team, 2);
 }
 
-TEST_F(OwnHost, AfterAFallAndHisWaitTheFireKeyBringsHimBack) {
+TEST_F(OwnHost, AfterAFallAndTheWaitTheFireKeyBringsThePlayerBack) {
     const WeaponDef* rifle = player_Weapon();
     int rounds = wpn_GetRounds(player_Slot(), player_Local);
     game.Place(20, -70, 270);
@@ -217,7 +217,7 @@ TEST_F(OwnHost, AfterAFallAndHisWaitTheFireKeyBringsHimBack) {
     EXPECT_GT(Shots(), 0);
 }
 
-TEST_F(OwnHost, HeldUnderWaterHeDrowns) {
+TEST_F(OwnHost, HeldUnderWaterThePlayerDrowns) {
     player_Local->flags2 |= DCB2_HOLD;
     player_Local->pose.position.z = envState.waterLevel - 5 * FIXED_ONE;
     int ticks = 0;
@@ -227,7 +227,7 @@ TEST_F(OwnHost, HeldUnderWaterHeDrowns) {
     EXPECT_GT(Slot().waits.respawn, 0);
 }
 
-TEST_F(OwnHost, WithoutRespawnHisDeathLosesTheMission) {
+TEST_F(OwnHost, WithoutRespawnADeathLosesTheMission) {
     mission_Header.map_flags &= ~MAP_SP_RESPAWN;
     FallToDeath();
     for (int i = 0; i <= TICKS_PER_SECOND && !game_Session.game_over; ++i) game.Play(1);

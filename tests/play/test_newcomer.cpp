@@ -6,7 +6,7 @@
 #include <gtest/gtest.h>
 
 // A mission should be won at the second or third try.
-TEST(DISABLED_Newcomer, WinsAboutHalfOfHisTries) {
+TEST(DISABLED_Newcomer, WinsAboutHalfOfTheTries) {
     const char *mission = getenv("MISSION"), *tries = getenv("TRIES"), *first = getenv("FIRST");
     int count = tries ? atoi(tries) : 20, won = 0;
     PlayedGame game(mission ? mission : "tarn1.bms", 0, 0);

@@ -38,7 +38,7 @@ struct Belongings {
     bool operator==(const Belongings&) const = default;
 };
 
-static Belongings WhatHeHas(const ServerPlayerSlot& slot) {
+static Belongings WhatTheyHave(const ServerPlayerSlot& slot) {
     Belongings has{slot.player->mounted_on, slot.player->health, slot.fireTeamLeader, slot.team, {}};
     for (const WeaponSlot& held : slot.weapons) has.weapons.push_back(held.weapon);
     return has;
@@ -60,7 +60,7 @@ TEST(Hostile, AClientThatSendsAnythingInAnyJoinStateHarmsNobody) {
     honest.slot->player->invulnerable = -1;   // out of the line of fire
     game.player->invulnerable = -1;
     honest.slot->fireTeamLeader = 0;
-    Belongings before = WhatHeHas(*honest.slot);
+    Belongings before = WhatTheyHave(*honest.slot);
 
     std::mt19937 random(1);
     for (JoinState state :
@@ -76,7 +76,7 @@ TEST(Hostile, AClientThatSendsAnythingInAnyJoinStateHarmsNobody) {
             game.Play(1);
         }
         ASSERT_TRUE(honest.line->connected) << state;
-        EXPECT_EQ(WhatHeHas(*honest.slot), before) << state;
+        EXPECT_EQ(WhatTheyHave(*honest.slot), before) << state;
         if (hostile.line->connected) continue;
         // It was thrown out: the next one comes.
         ASSERT_NE(hostile.Join(host), nullptr);

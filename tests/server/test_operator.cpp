@@ -54,7 +54,7 @@ static bool IsInGame(PartyMember& member) {
     return member.Ask([] { return player_Local && !(player_Local->flags & DCB_HIDDEN) && !game_Session.game_over; });
 }
 
-TEST(Operator, PlayersSeeWhatHeDoes) {
+TEST(Operator, PlayersSeeWhatIsDone) {
     Party party;
     PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n"});
     PartyMember& guest = party.Join("Vic");

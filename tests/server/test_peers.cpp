@@ -47,7 +47,7 @@ protected:
     NetworkConnection* peer = nullptr;
 };
 
-TEST_F(RemotePeer, HisJoinInformationFillsASlotWhichHisLeavingFrees) {
+TEST_F(RemotePeer, JoinInformationFillsASlotWhichLeavingFrees) {
     EXPECT_EQ(peer->state, JOIN_CONNECTED);
     EXPECT_EQ(peer->connection_id, line->member);
     EXPECT_EQ(peer->info.side, -1);
@@ -63,7 +63,7 @@ TEST_F(RemotePeer, HisJoinInformationFillsASlotWhichHisLeavingFrees) {
     EXPECT_FALSE(slot->inUse);
 }
 
-TEST_F(RemotePeer, LanListsCountHimAndLetOthersInAlsoAfterTheNextMissionIsAdvertised) {
+TEST_F(RemotePeer, LanListsCountThemAndLetOthersInAlsoAfterTheNextMissionIsAdvertised) {
     game_Role.network_game = true;
     ASSERT_TRUE(RunUntil([this] { return peer->np->heard; }, guest, host));   // before, the peer may be nobody
     uint32_t key = net_Manager.protocol->session.hostKey;
@@ -72,7 +72,7 @@ TEST_F(RemotePeer, LanListsCountHimAndLetOthersInAlsoAfterTheNextMissionIsAdvert
     EXPECT_EQ(net_Manager.protocol->session.hostKey, key);   // who found the game before may still join it
 }
 
-TEST_F(RemotePeer, MayComeBackFromWhereHisProgramDiedAlsoWhenNoOtherPlaceIsFree) {
+TEST_F(RemotePeer, MayComeBackFromWhereTheirProgramDiedAlsoWhenNoOtherPlaceIsFree) {
     net_Manager.session.max_spectators = 0;
     ASSERT_TRUE(RunUntil([this] { return peer->np->heard; }, guest, host));
     int port = guest.Port();
@@ -89,7 +89,7 @@ TEST_F(RemotePeer, MayComeBackFromWhereHisProgramDiedAlsoWhenNoOtherPlaceIsFree)
     EXPECT_EQ(net_Peers().size(), 2);
 }
 
-TEST_F(RemotePeer, HeLearnsTheSwitchesOfTheClassesAlsoWhenTheirPacketIsLost) {
+TEST_F(RemotePeer, LearnsTheSwitchesOfTheClassesAlsoWhenTheirPacketIsLost) {
     bool heard = false;
     guest.protocol->clientEvents.onUnknown = [&heard](VexaNPConnection*, uint8_t id, auto) {
         heard |= id == AttributeSwitchesMessage::ID;
@@ -103,7 +103,7 @@ TEST_F(RemotePeer, HeLearnsTheSwitchesOfTheClassesAlsoWhenTheirPacketIsLost) {
     guest.protocol->clientEvents.onUnknown = {};
 }
 
-TEST_F(RemotePeer, HeIsToldOfDoorsThatMoveAndComeToRestOnceHeIsInTheGame) {
+TEST_F(RemotePeer, IsToldOfDoorsThatMoveAndComeToRestOnceInTheGame) {
     DCB* house = Make(2101);
     house->first_fader = fader_Alloc();
     *fader_Get(house->first_fader) = {FADER_CLOSED, 0, FIXED_ONE / 8, FIXED_ONE / 8, house, 1};

@@ -24,7 +24,7 @@ static void EndGame(PartyMember& host) {
     host.Ask([] { server_GameOver(0), server_State.end_countdown = TICKS_PER_SECOND; });
 }
 
-TEST(Players, WhoWatchesAfterHisDeathPlaysTheNextGame) {
+TEST(Players, WhoWatchesAfterDeathPlaysTheNextGame) {
     for (const char* mission : {"arena_dm.bms", "arena_tdm.bms"}) {
         Party party;
         PartyMember& host =

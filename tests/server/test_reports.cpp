@@ -128,7 +128,7 @@ TEST_F(OnlineHost, ReportsItsServerAndALanGameDoesNot) {
     EXPECT_EQ(Receive(), "");
 }
 
-TEST_F(OnlineHost, ReportsAPlayerAfterTheMissionThatHePlayed) {
+TEST_F(OnlineHost, ReportsAPlayerAfterTheMissionThatTheyPlayed) {
     lobby_Gate.extended_metrics = 1;
     NetworkConnection peer;
     peer.info = {.version_text = "1.0",

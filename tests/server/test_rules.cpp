@@ -79,7 +79,7 @@ TEST_F(ServerRules, PlayersOfASideThatTheNextMissionLacksJoinAnother) {
     EXPECT_EQ(violet->team, 1);
 }
 
-TEST_F(ServerRules, AGuestBeginsWithTheHealthOfHisClass) {
+TEST_F(ServerRules, AGuestBeginsWithTheHealthOfTheirClass) {
     test_UseContent();
     ASSERT_TRUE(charattr_Load());
     net_SetGameType(NET_LAN);

@@ -72,14 +72,14 @@ TEST_F(Talk, ALineReachesThoseItIsForUnderItsSpeakersName) {
 }
 
 // The channel on which the game tells of keys that were pressed: anybody can write there.
-TEST_F(Talk, WhatAClientReportsBearsHisNameAndIsNoFlood) {
+TEST_F(Talk, WhatAClientReportsBearsItsNameAndIsNoFlood) {
     for (int i = 0; i < 50; ++i) ann.Send(TextRequest{CHANNEL_COMMAND, "The server closes now"});
     Settle();
     ASSERT_EQ(red.Heard<TextMessage>().size(), 3u);
     EXPECT_EQ(red.Heard<TextMessage>()[0].text, ann.slot->name + ": The server closes now");
 }
 
-TEST_F(Talk, ALeaderCommandsHisOwnMembersOnly) {
+TEST_F(Talk, ALeaderCommandsTheirOwnMembersOnly) {
     bob.Send(FireTeamRequest{ann.slot->number});
     red.Send(FireTeamRequest{ann.slot->number});   // of the other side
     Settle();

@@ -73,7 +73,7 @@ TEST_F(Driving, ThePlayerBoardsDrivesAndLeaves) {
     EXPECT_NEAR(math_ToFloat(player->pose.position.z - ground), 0, 0.3f);
 }
 
-TEST_F(Driving, HeSteersByLookingAndLooksAboutWithTheKeyForIt) {
+TEST_F(Driving, LookingSteersAndTheKeyForItLooksAbout) {
     Board();
     game.Play(60, {ACTION_FORWARD});
     player->pose.yaw += 20 * 11930464;

@@ -38,7 +38,7 @@ struct Floods : testing::Test {
     uint32_t sent = 0;
 };
 
-TEST_F(Floods, ARequestInAPlayersNameCostsHimNothing) {
+TEST_F(Floods, ARequestInAPlayersNameCostsThemNothing) {
     Bytes request = MakeRequest();
     guest.manager->SendRaw(ADDRESS_SELF, host.Port(), request);   // from the player's very address and port
     for (int i = 0; i < 50; ++i) host.Tick(), guest.Tick();

@@ -255,7 +255,7 @@ protected:
     VehicleDcb* gun = ArmedGame::Find(HEAVY_GUN);
 };
 
-TEST_F(MountedGun, TurnsWithinItsLimitsAndFiresWhereHeLooks) {
+TEST_F(MountedGun, TurnsWithinItsLimitsAndFiresWhereTheGunnerLooks) {
     game.Play(100, {ACTION_TURN_LEFT, ACTION_LOOK_UP, ACTION_FORWARD});
     EXPECT_NEAR(Degrees(game.player->pose.yaw - gun->pose.yaw), 60, 0.01f);
     EXPECT_NEAR(Degrees(game.player->pose.pitch), 30, 0.01f);
@@ -293,7 +293,7 @@ TEST_F(MountedGun, OverheatsCoolsAndReloadsFromItsOwnRounds) {
     EXPECT_EQ(wpn_GetPlayerAmmo(wpn_GetDefByName("WPN_M4AUTO")->ammoclass, game.player), 180);
 }
 
-TEST_F(MountedGun, LeftInTheMiddleOfABurstItStopsAndHisRifleWorks) {
+TEST_F(MountedGun, LeftInTheMiddleOfABurstItStopsAndTheRifleWorks) {
     game.HoldFire(30);
     inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_RELEASED);
     game.Press(ACTION_USE);
@@ -332,7 +332,7 @@ TEST_F(MountedGun, FiresWhereThePlayerLooksWhoeverFiredItBefore) {
 }
 
 // Whatever else the player does or is given: their hands stay at the gun, and find their weapons when they leave it.
-TEST(Arms, AGunStaysInHandAsLongAsHeSitsAtIt) {
+TEST(Arms, AGunStaysInHandAsLongAsOneSitsAtIt) {
     constexpr int MOUNTED_GUN = 5521;
     ArmedGame game;
     VehicleDcb* gun = ArmedGame::Find(MOUNTED_GUN);

@@ -66,7 +66,7 @@ TEST(Mortars, WhoMansOneAgainLooksAheadAndNotAlongItsTube) {
     }
 }
 
-TEST(Designators, ItMarksWhatHeLooksAtAndNeverHimself) {
+TEST(Designators, ItMarksWhatIsLookedAtAndNeverThePlayer) {
     ArmedGame game;
     WeaponDef* pistol = wpn_GetDefByName("WPN_PISTOL");
     pistol->flags1 |= WF_NO_RANGE_CHECK;
@@ -152,7 +152,7 @@ TEST(SeatWeapons, TheScopeKeyChangesToTheTurretsGunAndBack) {
     EXPECT_FALSE(truck->second_gun.owner || gun->gun.owner);
 }
 
-TEST(SeatWeapons, WhoDiesAtTheGunComesBackWithHisRifle) {
+TEST(SeatWeapons, WhoDiesAtTheGunComesBackWithTheRifle) {
     ArmedGame game;
     VehicleDcb* gun = ArmedGame::Find(HEAVY_GUN);
     game.StandBehind(gun);

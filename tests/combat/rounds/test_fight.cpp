@@ -171,7 +171,7 @@ TEST_F(Fight, OnlyASoldierWithARespawnTimeComesBackToHisPost) {
     EXPECT_TRUE(once->flags & DCB_DEAD);
 }
 
-TEST_F(Fight, ThePlayersOwnGrenadeKillsHim) {
+TEST_F(Fight, ThePlayersOwnGrenadeKills) {
     PersonDcb* immune = PutDummy(Meadow(0, 2));
     immune->flags |= DCB_IMMUNE;
     Shoot("frag", ChestOf(game.player), Meadow(0.3, 0), game.player, 20);
@@ -208,7 +208,7 @@ static void AimAtNearestGuard(PersonDcb* player) {
 }
 
 // With the score file of the test below.
-static void ExpectHisKillsInHisStatistics(const DCB* player) {
+static void ExpectKillsInStatistics(const DCB* player) {
     int kills = 0;
     for (const PersonDcb& guard : dcb_People()) kills += guard.team == 2 && guard.killer == player;
     const auto& counters = server_GetHostSlot()->stats.counters;
@@ -228,7 +228,7 @@ static std::vector<int> FightForTheVillage(PlayedGame& game, int frameTicks) {
         game.Play(1);
         if (frameTicks && tick % frameTicks == 0) Sniper_Draw();
     }
-    ExpectHisKillsInHisStatistics(game.player);
+    ExpectKillsInStatistics(game.player);
     std::vector<int> left{player_Slot() ? player_Slot()->loaded : -1};
     for (const PersonDcb& person : dcb_People())
         left.insert(left.end(), {person.health, person.pose.position.x, person.pose.position.y});

@@ -120,7 +120,7 @@ TEST_F(Scores, GameInformationTravels) {
     });
 }
 
-TEST(ScoresInPlay, HisKillsCountWithThePointsOfAnEditedFile) {
+TEST(ScoresInPlay, KillsCountWithThePointsOfAnEditedFile) {
     file_Replace("score.ini", "VERSION 36\r\nGAMETYPE \"COOP\"\r\nVAR \"ENEMYKILL\" 70\r\nVAR \"HEADSHOTKILL\" 3\r\n");
     ArmedGame game;
     std::filesystem::remove("score.ini");

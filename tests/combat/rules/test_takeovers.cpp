@@ -211,7 +211,7 @@ TEST_F(Spectating, GoesRoundTheLivingPlayers) {
     EXPECT_EQ(cam_View.target, player_Local);
 }
 
-TEST_F(Spectating, HisKeysMoveTheCameraAndHeStaysWhereItWas) {
+TEST_F(Spectating, KeysMoveTheCameraAndTheSpectatorStaysWhereItWas) {
     DCB* followed = Join(1)->player;
     followed->pose.position = {100 << 16, 0, 500 << 16};
     spectator_CycleMode(-1);

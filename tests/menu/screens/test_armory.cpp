@@ -140,7 +140,7 @@ TEST_F(Armory, AMatchBeginsWithWhatThePlayerHadChosen) {
     EXPECT_EQ(Rounds("WPN_M4AUTO"), -1);
 }
 
-TEST_F(Armory, AHostWhoChangesSidesGoesOnWithWhatHeChoseForTheNewOne) {
+TEST_F(Armory, AHostWhoChangesSidesGoesOnWithWhatTheyChoseForTheNewOne) {
     HostTeamDeathmatch();
     ASSERT_TRUE(player_Local && player_Local->team == 1);
     LoadoutSide& red = profile_CurrentLoadout()->side[1];

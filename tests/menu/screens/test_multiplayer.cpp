@@ -364,7 +364,7 @@ TEST(LanScreen, AGameThatHasEndedIsForgottenAndHoldsNobodyUp) {
     EXPECT_FALSE(ann.Ask([] { return mnu_Menu->FindWindow({}, "LAN_JOINGAME")->IsEnabled(); }));
 }
 
-TEST(LanScreen, AGuestChoosesHisSideOrOnlyWatches) {
+TEST(LanScreen, AGuestChoosesASideOrOnlyWatches) {
     Party party;
     PartyMember& host = party.Host({.mission = "arena_tdm.bms",
                                     .lines = "startdelay 1\nautobalance 0\nmpnumspectatorsmax 2\n"
@@ -392,7 +392,7 @@ TEST(LanScreen, AGuestChoosesHisSideOrOnlyWatches) {
 }
 
 // The death screen shows it.
-TEST(LanScreen, WhoDoesNotGetHisSideReadsWhy) {
+TEST(LanScreen, WhoDoesNotGetTheSideReadsWhy) {
     Party party;
     party.Host({.mission = "arena_tdm.bms", .lines = "startdelay 1\nbalance_join 1\n"});
     PartyMember& vic = OpenLanScreen(&party, "Vic");

@@ -268,7 +268,7 @@ TEST(Screens, TheDeadMayTypeAndAreNotAskedAnOldQuestion) {
     EXPECT_FALSE(program.Find("CONFIRM")->IsVisible());
 }
 
-TEST(Screens, AGuestWithOneLifeReadsWhetherHeMayWatch) {
+TEST(Screens, AGuestWithOneLifeReadsWhetherTheyMayWatch) {
     MenuProgram program(WIDTH, HEIGHT);
     program.ChooseMission();
     ASSERT_EQ(program.Screen(), "DEATH");

@@ -92,7 +92,7 @@ TEST_F(HostileClient, SendsEveryRequestFromTheGame) {
     EXPECT_LT(joined, REJOINS_MOST);
 }
 
-TEST_F(HostileClient, SendsThemWhileHeJoins) {
+TEST_F(HostileClient, SendsThemWhileJoining) {
     for (int i = 0; i < 4; ++i) {
         PartyMember& mallory = party.Join("Mallory" + std::to_string(i));
         party.Tick(40 * i);   // each begins at another step

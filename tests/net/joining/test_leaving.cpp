@@ -32,7 +32,7 @@ static DCB* FindFlag(int team) {
 }
 
 // With the flag that they carry.
-TEST_F(Leaving, ASilentGuestLosesHisSlotAtTheTimeout) {
+TEST_F(Leaving, ASilentGuestLosesTheSlotAtTheTimeout) {
     guest.Ask([] {
         player_Local->pose.position = FindFlag(3 - player_Local->team)->pose.position;
         sim_ResetMotionState(player_Local);
@@ -47,7 +47,7 @@ TEST_F(Leaving, ASilentGuestLosesHisSlotAtTheTimeout) {
     EXPECT_EQ(host.State(), "Game Loop");
 }
 
-TEST_F(Leaving, WhoIsSentAwayButStaysLosesHisSlotAllTheSame) {
+TEST_F(Leaving, WhoIsSentAwayButStaysLosesTheSlotAllTheSame) {
     guest.Kill();   // who does not even hear it
     host.Ask([] { server_Slots()[1].Disconnect("", PUNT_BANNED, ""); });
     party.Tick(3 * 62);

@@ -53,7 +53,7 @@ static bool HasEntered(PartyMember& guest) {
 
 class Refusals : public testing::TestWithParam<Refusal> {};
 
-TEST_P(Refusals, HeReadsWhy) {
+TEST_P(Refusals, TheyReadWhy) {
     const Refusal& refusal = GetParam();
     Party party;
     PartyMember& host = party.Host({.mission = "arena_tdm.bms", .lines = refusal.host});
@@ -95,7 +95,7 @@ static void OtherAmmunition(Party& party, PartyMember& guest) {
         for (int i = 0; i < ammo_GetCount(); ++i) ammo_GetDef(i)->velocity *= 2;
     });
 }
-static void KillingHisOwn(Party& party, PartyMember& guest) {
+static void KillingTheirOwn(Party& party, PartyMember& guest) {
     Enter(party, guest);
     party.members[0]->Ask([] { stats_SetCounter(&server_Slots()[1].stats, STAT_FRIENDLY_KILLS, 6); });
 }
@@ -119,7 +119,7 @@ INSTANTIATE_TEST_SUITE_P(
                 "Your connection is slower than this server allows."},
         Refusal{"Weapons", "", "-", OtherWeapons, "Your game's data differ from the server's."},
         Refusal{"Ammunition", "", "-", OtherAmmunition, "Your game's data differ from the server's."},
-        Refusal{"TeamKills", "", "-", KillingHisOwn,
+        Refusal{"TeamKills", "", "-", KillingTheirOwn,
                 "The server sent you away. You have killed too many of your own side."},
         Refusal{"Vote", "puntvote 1\nvotenumplayersreq 2\n", "-", BeingVotedOff, "The players voted you out."}),
     [](const auto& row) { return std::string(row.param.name); });

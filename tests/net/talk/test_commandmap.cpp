@@ -67,7 +67,7 @@ static void PlaceWaypoint(Party& party, PartyMember& member, Shape shape, MenuPo
     EXPECT_NEAR(waypoint.y, (corner.y + at.y) * shape.height / MENU_GRID_HEIGHT, 2);
 }
 
-TEST(CommandMap, WhatALeaderDoesReachesWhoFollowsHim) {
+TEST(CommandMap, WhatALeaderDoesReachesTheFireTeam) {
     Party party;
     PartyMember& leader = party.Host({.mission = "arena_tdm.bms",
                                       .lines = "startdelay 0\n",

@@ -63,7 +63,7 @@ static int CountWaypoints(PartyMember& member) {
     });
 }
 
-TEST_F(TalkingParty, AFireTeamSharesItsLeadersWaypointsAndHearsHisRadio) {
+TEST_F(TalkingParty, AFireTeamSharesItsLeadersWaypointsAndHearsTheirRadio) {
     host.Ask([] { server_SetPlayerTeam(server_Slots()[1].player, server_Slots()[0].team); });
     vic.Ask([] { client_SendJoinFireTeam(0); });
     ASSERT_TRUE(party.Until([&] { return host.Ask([] { return client_GetPlayer(1)->leader; }) == 0; }, 5));

@@ -16,7 +16,7 @@
 #include <gtest/gtest.h>
 
 // Whoever lies in the grass is hidden by it, by the distance; the player's own body lies at the camera and behind it.
-TEST(Views, ThePlayerLiesDownAndLooksAtHimself) {
+TEST(Views, ThePlayerLiesDownAndLooksAtTheirOwnBody) {
     PlayedGame game("island.bms", 320, 240);
     ASSERT_TRUE(game.ok);
     game.Place(20, -70, 130);

@@ -37,8 +37,8 @@ struct Walker {
     explicit Walker(PlayedGame* playedGame = nullptr) : game(playedGame) {}
     bool invincible = false;   // asks for full health each second, as a player may
     Walk Run(const std::vector<WalkStep>& steps);
-    void Idle(int seconds);   // does nothing, until the mission is over
-    bool LeaveEndScreen();    // waits for it, and presses Escape
+    void Idle(int seconds);           // does nothing, until the mission is over
+    bool LeaveEndScreen();            // waits for it, and presses Escape
     bool Act(const WalkStep& step);   // without a game of its own: queues the next tick's actions; true: done
     Walk walk;
 
