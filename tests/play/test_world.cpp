@@ -265,7 +265,7 @@ TEST_F(World, TheLogSaysOfEverythingWhyItIsMissing) {
     } const cases[] = {{"main view", guard.ssn, "left out: too small"},
                        {"main view", crate.ssn, "left out: too small"},
                        {"main view", HOUSE, "left out: switched off"},
-                       {"main view", game.player->ssn, "left out: the camera looks out of his eyes"},
+                       {"main view", game.player->ssn, "left out: the camera looks out of their eyes"},
                        {"the water's mirror", crate.ssn, "left out: not mirrored"}};
     for (const auto& c : cases)
         EXPECT_NE(log[c.view][c.ssn].find(c.says), std::string::npos) << c.says << ": " << log[c.view][c.ssn];

@@ -254,7 +254,7 @@ static const char* WhyNotDrawn(const VisibleEntry& e) {
     if (render_IsCutByWater(e.object))
         return sim_GetShownModel(e.object)->skinned ? "too near the water to be mirrored" : nullptr;
     bool own = e.object == player_Local && cam_View.target == e.object && cam_View.mode == CAMERA_EYES;
-    return own ? "the camera looks out of his eyes" : nullptr;
+    return own ? "the camera looks out of their eyes" : nullptr;
 }
 
 static void LogObject(const DCB* object, const std::string& fate) {
