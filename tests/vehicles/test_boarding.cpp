@@ -3,6 +3,7 @@
 #include "support/missions/driven.h"
 #include "vehicles/physics/body/box.h"
 #include "world/objects/dcb/life.h"
+#include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/seats/seats.h"
@@ -53,4 +54,28 @@ TEST(Boarding, WhereSomebodyDrivesOneGetsTheNearestFreePlace) {
     EXPECT_EQ(jeep->driver, mate);
     EXPECT_EQ(game.player->mounted_on, jeep);
     EXPECT_EQ(game.player->mount_kind, MOUNT_PASSENGER);
+}
+
+// A tank turns to where its driver looks, but not to where they looked before.
+TEST(Boarding, ATankStandsStillWhenItsDriverSitsDown) {
+    constexpr Angle QUARTER = 1 << 30;
+    DrivenGame game;
+    ASSERT_TRUE(game.ok);
+    VehicleDcb* tank = game.Find(ITEM_TANK);
+    game.Put(tank, 72, -104, 0);
+    game.Place(72, -104 - math_ToFloat(veh_GetBox(tank).Width()) / 2 - 0.5f, 90);
+    game.Play(20);
+    game.Press(ACTION_USE);
+    game.Play(120);
+    ASSERT_EQ(tank->driver, game.player);
+    EXPECT_NEAR(Turned(0, HeadingOf(tank)), 0, 2);
+
+    game.Press(ACTION_SEAT_1 + 1);
+    game.Play(20);
+    game.player->pose.yaw += QUARTER;
+    game.Play(120);
+    game.Press(ACTION_SEAT_1);
+    game.Play(120);
+    ASSERT_EQ(tank->driver, game.player);
+    EXPECT_NEAR(Turned(0, HeadingOf(tank)), 0, 2);
 }

@@ -120,6 +120,7 @@ bool dcb_TakeSeat(PersonDcb* person, VehicleDcb* vehicle, int slot) {
     person->parent = vehicle;
     person->control &= ~CONTROL_STANCE;   // it would be the gear, and a gunner stands
     if (person == player_Local) inp_SetMode(IsAboard(vehicle) ? MODE_TANK : MODE_TROOP);
+    if (slot == SEAT_DRIVER) person->pose.yaw = vehicle->pose.yaw;   // who drives steers by looking
     if (person == player_Local && slot == SEAT_DRIVER && hud_FamilyOf(vehicle->item) == FAMILY_BOAT)
         mrclippy_OnEvent(TIP_BOAT);
     return true;
