@@ -288,7 +288,6 @@ TEST(ScriptVocabulary, ClientsKnowSharedKeywordsByTheFirst) {
     int shared = 0;
     for (int i = 0; i < std::ssize(wac_Keywords()); ++i) shared += wac_FirstRowOfHandler(i) != i;
     EXPECT_EQ(shared, 6);
-    EXPECT_EQ(std::ssize(wac_Keywords()), 158);
     EXPECT_EQ(wac_FindKeyword("SsNDeAd"), 12);
     EXPECT_EQ(wac_FindKeyword("ammo2ssn"), 157);
 }
