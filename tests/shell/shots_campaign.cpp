@@ -76,6 +76,17 @@ SHOT(campaign_long_way_round_harbour) {
     return game.Draw();
 }
 
+// The jetty and its mirror image, from the water.
+SHOT(campaign_long_way_round_jetty) {
+    PlayedGame game("tarn4.bms", 1280, 720);
+    game.Play(60);
+    game.Press(ACTION_USE);
+    game.Play(20);
+    game.Place(-72, -145, 150);
+    game.Play(60);
+    return game.Draw();
+}
+
 SHOT(campaign_long_way_round_farm) {
     PlayedGame game("tarn4.bms", 1280, 720);
     game.Play(60);
