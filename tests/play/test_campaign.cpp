@@ -347,6 +347,29 @@ TEST(CampaignHelicopter, HasItsGunForWhoComesToItsDoor) {
     }
 }
 
+// Their ship may be sunk while its last men are still on the beach.
+TEST(CampaignHarbour, NeedsNoLampOnceTheShipIsSunk) {
+    constexpr int SHIP = 95, HARBOUR = 1204;
+    PlayedGame game("tarn6.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.EndTruce();
+    Walker walker(&game);
+    walker.invincible = true;
+    walker.Idle(20);
+    for (int ssn : {20, 21, 22, 23, 24, 25, 26, 27, 30, 31, 32, 33, 34, 35, 36})
+        order_Kill(obj_FindBySsn(POOL_PEOPLE, ssn));
+    walker.Idle(5);
+    order_Kill(obj_FindBySsn(POOL_MOVING, SHIP));
+    for (int ssn : {40, 41, 42, 43, 44, 45, 46, 47, 48, 49}) order_Kill(obj_FindBySsn(POOL_PEOPLE, ssn));
+    walker.Idle(3);
+    ASSERT_TRUE(player_Goals.selected);
+    EXPECT_EQ(player_Goals.selected->ssn, HARBOUR);
+    walker.Idle(30);
+    EXPECT_TRUE(test_CameInOrder(walker.walk.messages, {"The harbour is yours", "Their ship is sunk"}));
+    for (const std::string& message : walker.walk.messages) EXPECT_EQ(message.find("lamp"), message.npos) << message;
+    EXPECT_EQ(game_Session.winner, 1);
+}
+
 // Nobody stops the one with the charge: the bridge falls, and the mission goes on by water.
 TEST(CampaignBridge, IsBlownUpByThemWhenNobodyHoldsIt) {
     PlayedGame game("tarn5.bms", 0, 0);
