@@ -253,6 +253,12 @@ TEST_F(Definitions, TheStarterWeaponsHaveNoFaults) {
     // 148 ticks of 62 a second, counted in the game's 62.5, and one to end
     EXPECT_EQ(rifle->actions[WS_RELOAD]->delaystart, 150);
     EXPECT_NE(wpn_DescribeTable().find("WPN_M4AUTO"), std::string::npos);
+    Bytes bytes = test_ReadSource("text/gametext.txt");
+    std::string texts(bytes.begin(), bytes.end());
+    for (int id = 1; id < WEAPONS_MOST; ++id) {
+        const WeaponDef* weapon = wpn_GetDef(id);
+        EXPECT_TRUE(!weapon || texts.find("\n" + std::string(weapon->name) + " ") != texts.npos) << weapon->name;
+    }
     wpn_ResetTable();
     animmap_Shutdown();
     modelgpm_FreeAll();
