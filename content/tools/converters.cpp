@@ -10,11 +10,11 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"fonts/fonts.txt", make_Fonts},
     {"terrain/*.map.png", [](const MakeSource&, MakeContent*) {}},   // read with its island
     {"menus/*.png", make_Copy},                                      // the menus read PNG themselves
-    {"menus/*.video", make_Videos},
-    {"*.png", make_Picture},
+    {"menus/*.video", make_Kept<make_Videos>},
+    {"*.png", make_Kept<make_Picture>},
     {"charattr.def", make_Config},
     {"*.fx", make_Effect},
-    {"terrain/*.island", make_Island},
+    {"terrain/*.island", make_Kept<make_Island>},
     {"world/*.npj", make_Mission},
     {"world/*/", make_MissionFolder},
     {"world/*.scenery", [](const MakeSource&, MakeContent*) {}},   // these five are read with their mission
@@ -23,8 +23,8 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"world/*.plan", [](const MakeSource&, MakeContent*) {}},
     {"world/*.wac", [](const MakeSource&, MakeContent*) {}},
     {"world/weapon.def", make_Weapons},
-    {"models/*.model", make_Models},
-    {"textures/", make_Textures},
+    {"models/*.model", make_Kept<make_Models>},
+    {"textures/", make_Kept<make_Textures>},
     {"faces/*.face", make_Faces},
     {"terrain/nature.txt", make_Nature},
     {"animations/*.motion", make_Animations},

@@ -36,7 +36,9 @@ void make_Fail(const MakeSource& source, int line, const char* format, ...) {
 Bytes make_Read(const MakeSource& source) {
     std::ifstream file(source.file, std::ios::binary);
     if (!file) make_Fail(source, 0, "cannot be read");
-    return {std::istreambuf_iterator<char>(file), {}};
+    Bytes data{std::istreambuf_iterator<char>(file), {}};
+    make_NoteRead(source, data);
+    return data;
 }
 
 std::vector<std::string> make_ReadLines(const MakeSource& source) {
@@ -89,6 +91,13 @@ void MakeContent::Add(const MakeSource& source, std::string_view name, Bytes dat
     auto [place, isNew] = archive.try_emplace(std::string(name), File{source.path, std::move(data)});
     if (!isNew)
         make_Fail(source, 0, "\"%s\" is made by %s too", std::string(name).c_str(), place->second.source.c_str());
+}
+
+void MakeContent::Take(MakeContent&& made) {
+    for (auto& [name, file] : made.files) Add({file.source, {}}, name, std::move(file.data));
+    for (auto& [expansion, packed] : made.expansions)
+        for (auto& [name, file] : packed) Add({file.source, {}}, name, std::move(file.data));
+    beside.merge(made.beside);
 }
 
 void make_WithArchive(const MakeContent& content, std::string_view sources, const std::function<void()>& use) {

@@ -31,6 +31,7 @@ struct MakeSource {
 class MakeContent {
 public:
     void Add(const MakeSource& source, std::string_view name, Bytes data);
+    void Take(MakeContent&& made);   // what is packed and what lies beside it
 
     struct File {
         std::string source;
@@ -50,6 +51,13 @@ struct ConverterRow {
     Converter convert;
 };
 extern const std::vector<ConverterRow> CONVERTERS;
+
+// For converters that take long and look at nothing but sources: a result is kept while these are the same (kept.cpp).
+void make_OrKeep(const MakeSource& source, MakeContent* content, Converter convert);
+template <Converter CONVERT> void make_Kept(const MakeSource& source, MakeContent* content) {
+    make_OrKeep(source, content, CONVERT);
+}
+void make_NoteRead(const MakeSource& source, const Bytes& data);   // make_Read does
 
 // Line 0: the source as a whole is wrong.
 [[noreturn, gnu::format(printf, 3, 4)]] void make_Fail(const MakeSource& source, int line, const char* format, ...);

@@ -90,7 +90,7 @@ VideoEncoder::VideoEncoder(int width, int height, int framesPerSecond, int kilob
     state_->image = vpx_img_alloc(nullptr, VPX_IMG_FMT_I420, settings.g_w, settings.g_h, 16);
     state_->ready =
         state_->image && vpx_codec_enc_init(&state_->codec, vpx_codec_vp8_cx(), &settings, 0) == VPX_CODEC_OK;
-    if (state_->ready) vpx_codec_control(&state_->codec, VP8E_SET_CPUUSED, 8);
+    if (state_->ready) vpx_codec_control(&state_->codec, VP8E_SET_CPUUSED, -8);   // a positive speed follows the clock
 }
 
 VideoEncoder::~VideoEncoder() {
