@@ -410,7 +410,7 @@ TEST(Heard, StancesDeathThunderAndEveryVoiceLine) {
 }
 
 TEST(Heard, MusicFollowsTheDanger) {
-    constexpr uint32_t FIRST_TENSE = 6, FIRST_FIGHT = 8, WON = 10;
+    enum { TENSE = 0, FIGHT = 8, WON = 24, CALM = 26, ALL = 99 };   // where each kind's segments begin
     Stage stage;
     auto playUntil = [&](uint32_t from, uint32_t to, int seconds) {
         for (int i = 0; i < seconds * 62; ++i) {
@@ -419,14 +419,14 @@ TEST(Heard, MusicFollowsTheDanger) {
         }
         return false;
     };
-    EXPECT_FALSE(playUntil(FIRST_TENSE, 99, 4));
+    EXPECT_FALSE(playUntil(TENSE, CALM, 4));
     stage.ShowToGuard();
-    EXPECT_TRUE(playUntil(FIRST_FIGHT, WON, 12));
+    EXPECT_TRUE(playUntil(FIGHT, WON, 12));
     stage.game.Place(-150, -104, 0);
     RemoveGuards(stage.game);
-    EXPECT_TRUE(playUntil(0, FIRST_TENSE, 15));
+    EXPECT_TRUE(playUntil(CALM, ALL, 15));
     stage.game.player->health /= 2;
-    EXPECT_TRUE(playUntil(FIRST_FIGHT, WON, 4)) << "hit by nobody near";
+    EXPECT_TRUE(playUntil(FIGHT, WON, 4)) << "hit by nobody near";
     Music_PostEvent(MUSIC_EVENT_WON);
     EXPECT_EQ(Music_GetSegment(), WON);
     stage.recorder.Play(stage.game, 8 * 62);

@@ -167,8 +167,9 @@ std::string sound_MeterHead() {
 
 std::string sound_MeterLine(const std::string& name, const Recording& heard, double understood) {
     SoundReturn again = sound_FindReturn(heard);
+    double swings = sound_Swing(heard);
     std::string returns = again.seconds > 0 ? text_Format("%.1f s %3.0f %%", again.seconds, again.likeness * 100) : "-",
-                swing = sound_Swing(heard) > 0 ? text_Format("%.1f dB", sound_Swing(heard)) : "-",
+                swing = swings > 0 ? text_Format("%.1f dB", swings) : "-",
                 words = understood < 0 ? "-" : text_Format("%.0f %%", understood * 100);
     return text_Format("%-24s %7.1f %5.1f LU %4.1f dB %7s %6.2f s %14s %10s", name.c_str(),
                        static_cast<double>(heard.Frames()) / heard.rate, sound_Loudness(heard),
