@@ -1,5 +1,6 @@
 // What is heard in the running game.
 #include "audio/banks/bank.h"
+#include "audio/banks/sets.h"
 #include "audio/mixer/reverb.h"
 #include "audio/music/script/script.h"
 #include "audio/stage.h"
@@ -13,6 +14,7 @@
 #include "input/recording.h"
 #include "missions/events/dialogue.h"
 #include "shell/loop/gameloop.h"
+#include "support/soundmeter.h"
 #include "support/support.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/life.h"
@@ -134,6 +136,41 @@ TEST(Heard, AFirefightUsesTheRangeAndDoesNotClip) {
     int peak = stage.Firefight().Peak();
     EXPECT_GT(peak, 16384);
     EXPECT_LT(peak, 32767);
+}
+
+TEST(Heard, TheOwnGunRingsOnAndABurstLeavesChannelsToOthers) {
+    Stage stage;
+    stage.Empty();
+    SndTrigSet* shot = snd_FindSound("RIFLE_FIRE");
+    snd_Play3D(shot, SKY, player_Local);
+    EXPECT_GT(sound_Tail(stage.recorder.Take(3)), 0.5);
+    for (int i = 0; i < 10; ++i) {
+        snd_Play3D(shot, SKY, player_Local);
+        stage.recorder.Take(0.1);
+        int taken = 0;
+        for (int channel = CHANNEL_FIRST_POOL; channel < AUDIO_CHANNELS; ++channel)
+            taken += aud_GetLiveRequest(channel).sample != nullptr;
+        EXPECT_LE(taken, 7);
+    }
+}
+
+// A loop's last frame is followed by its first: a step between them would tick at every turn.
+TEST(Heard, EnginesDoNotPumpNorTick) {
+    Stage stage;
+    for (const char* name : {"truck", "lorry", "tank", "bike", "boat", "barge", "train", "helicopter", "plane"})
+        for (int slot = PROFILE_LOOP_1; slot <= PROFILE_LOOP_4; ++slot) {
+            SndTrigSet* set = snd_FindProfile(name)->sets[slot];
+            if (!set) continue;
+            sndtrig_LoadSetSamples(set);
+            const AudioSample& sample = *set->layers[0].members[0].entry->sample;
+            auto at = [&](size_t i) { return reinterpret_cast<const int16_t*>(sample.Data())[i % sample.frames]; };
+            auto bend = [&](size_t i) { return std::abs(at(i) - 2 * at(i + 1) + at(i + 2)); };
+            int most = 0;
+            for (size_t i = 0; i + 2 < sample.frames; ++i) most = std::max(most, bend(i));
+            ASSERT_EQ(sample.bytes_per_sample, 2);
+            EXPECT_GE(sample.frames, 4u * 22050) << set->name;
+            EXPECT_LE(std::max(bend(sample.frames - 2), bend(sample.frames - 1)), most) << set->name;
+        }
 }
 
 TEST(Heard, TheBanksHaveWhatTheProgramAndTheProfilesAskFor) {
@@ -407,6 +444,18 @@ TEST(Heard, StancesDeathThunderAndEveryVoiceLine) {
     stage.game.Play(70);
     EXPECT_TRUE(test_IsSounding("BM6_DEATH"));
     EXPECT_EQ(Music_GetVar(7), 0);
+}
+
+TEST(Heard, CalmMusicBreathesAndIsLongInComingAgain) {
+    Stage stage;
+    Recording heard;
+    for (int i = 0; i < 2400; ++i) {
+        Music_Pump();
+        heard.Append(stage.recorder.Take(0.1));
+    }
+    EXPECT_LT(sound_Swing(heard), 6);
+    SoundReturn again = sound_FindReturn(heard);
+    EXPECT_TRUE(again.seconds > 120 || again.likeness < 0.8) << again.seconds << " s, " << again.likeness;
 }
 
 TEST(Heard, MusicFollowsTheDanger) {
