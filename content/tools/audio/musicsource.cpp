@@ -66,7 +66,8 @@ private:
     };
 
     void Read(const MakeSource& source) {
-        Script& script = scripts_.emplace_back(source, std::set<std::string>{"instrument", "segment", "piece"});
+        Script& script = scripts_.emplace_back(sources_.emplace_back(source),
+                                               std::set<std::string>{"instrument", "segment", "piece"});
         script.Run([&](const std::string& what, Words& line) {
             if (what == "beat") {
                 beat_ = line.Number();
@@ -97,6 +98,7 @@ private:
     void Piece(Script& script, Words& line) {
         std::string name = line.Name();
         float beats = line.Number(), each = line.Number(beats);
+        if (each < 0.1f || each > beats) line.Fail("a piece of %g beats has no segments of %g", beats, each);
         Stereo mix = Mix(script, name, line, beats, /*ringsRound=*/true);
         Pcm left = synth_ToPcm(mix.left, 1), right = synth_ToPcm(mix.right, 1);
         auto count = static_cast<size_t>(std::lround(beats / each));
@@ -114,6 +116,7 @@ private:
         Stereo mix{{MUSIC_RATE, seconds}, {MUSIC_RATE, seconds}, ringsRound};
         Part part;
         script.RunBlock(line.Line(), [&](const std::string& what, Words& inside) {
+            if (what == "|" && part.instrument.empty()) inside.Fail("no part stands before this");
             if (what == "|") return ReadSteps(inside, &part);
             Play(std::exchange(part, {}), &mix);
             if (what == "play") {
@@ -197,7 +200,8 @@ private:
         return wave;
     }
 
-    std::list<Script> scripts_;   // the instruments' too
+    std::list<MakeSource> sources_;   // the music's and its instruments'
+    std::list<Script> scripts_;
     float beat_ = 0.5f;
     std::map<std::string, Instrument> instruments_;
     std::map<std::tuple<std::string, float, float>, Wave> notes_;
