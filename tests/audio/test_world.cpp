@@ -8,6 +8,7 @@
 #include "audio/voices/voices.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/mounts/launch.h"
+#include "combat/wounds/death.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/state.h"
@@ -444,6 +445,14 @@ TEST(Heard, StancesDeathThunderAndEveryVoiceLine) {
     stage.game.Play(70);
     EXPECT_TRUE(test_IsSounding("BM6_DEATH"));
     EXPECT_EQ(Music_GetVar(7), 0);
+
+    snd_StopAll();
+    PersonDcb* guard = dcb_AsPerson(dcb_FindBySsn(GUARD_SSN));
+    guard->pose.position = stage.game.player->pose.position;
+    guard->flags2 |= DCB2_KNIFED;
+    person_Hurt(guard, guard->health, /*deathState=*/0);
+    stage.game.Play(1);
+    EXPECT_TRUE(test_IsSounding(std::string(snd_VoiceSetName(guard)) + "_DEATH_K")) << "and he does not cry out";
 }
 
 TEST(Heard, CalmMusicBreathesAndIsLongInComingAgain) {
