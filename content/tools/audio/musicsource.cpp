@@ -179,9 +179,13 @@ private:
     }
 
     static void Add(const Wave& note, size_t at, float level, bool ringsRound, Wave* side) {
-        size_t frames = side->values.size();
-        for (size_t i = 0; i < note.values.size() && (ringsRound || at + i < frames); ++i)
-            side->values[(at + i) % frames] += note.values[i] * level;
+        for (float value : note.values) {
+            if (at == side->values.size()) {
+                if (!ringsRound) return;
+                at = 0;
+            }
+            side->values[at++] += value * level;
+        }
     }
 
     // Music repeats its notes, so each is made once. Its peak is 1.
