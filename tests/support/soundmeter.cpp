@@ -162,7 +162,7 @@ SoundReturn sound_FindReturn(const Recording& heard) {
 
 std::string sound_MeterHead() {
     return text_Format("%-24s %7s %8s %7s %7s %8s %14s %10s", "", "seconds", "loudness", "peak", "swings", "-40 dB",
-                       "returns after", "words");
+                       "returns after", "understood");
 }
 
 std::string sound_MeterLine(const std::string& name, const Recording& heard, double understood) {
