@@ -30,6 +30,7 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"animations/*.motion", make_Animations},
     {"animations/*.gun", make_GunAnimations},
     {"sounds/*/", make_SoundBank},
-    {"music/*.music", make_Music},
-    {"music/*.cues", [](const MakeSource&, MakeContent*) {}},   // read with its music
+    {"music/*.music", make_Kept<make_Music>},
+    {"music/*.cues", [](const MakeSource&, MakeContent*) {}},   // read with its music, and so are the instruments
+    {"music/*.instruments", [](const MakeSource&, MakeContent*) {}},
 };

@@ -1,9 +1,18 @@
-// ./check sounds [NAME...]: plays scenes tick by tick, without a device, and writes each as a WAV file.
+// ./check sounds [NAME...]: plays scenes tick by tick, without a device, writes each as a WAV file and prints its
+// figures; below them those of the sounds that it plays one after another.
+#include "audio/mixer/channels.h"
 #include "audio/music/script/script.h"
 #include "audio/stage.h"
-#include "core/log/log.h"
+#include "core/text/format.h"
+#include "game/role.h"
 #include "input/recording.h"
+#include "support/soundmeter.h"
 #include <filesystem>
+
+static std::vector<std::string> lines;   // of the scene's own sounds
+static void Measure(const std::string& name, const Recording& heard) {
+    lines.push_back(sound_MeterLine("  " + name, heard));
+}
 
 // It also leaves the walk as "fqrc000.rcf", which the real program can play back.
 static Recording Walk(Stage& stage) {
@@ -18,11 +27,33 @@ static Recording Walk(Stage& stage) {
 
 static Recording OneAfterAnother(Stage& stage, std::initializer_list<const char*> sets, double metres) {
     stage.Empty();
+    snd_LoadBank("menu.lwf", 1);   // an expansion's place
     Recording all;
     for (const char* set : sets) {
+        if (!snd_FindSound(set)) continue;
+        Recording heard;
         snd_Play3DAt(snd_FindSound(set), InSky(metres));
-        while (test_IsSounding(set)) all.Append(stage.recorder.Take(0.1));
-        all.Append(stage.recorder.Take(0.1));
+        while (test_IsSounding(set)) heard.Append(stage.recorder.Take(0.1));
+        heard.Append(stage.recorder.Take(0.1));
+        Measure(set, heard);
+        all.Append(heard);
+    }
+    return all;
+}
+
+// Twenty seconds of each, as of something that stands nearby and does not change.
+static Recording Engines(Stage& stage) {
+    stage.Empty();
+    Recording all;
+    for (const char* set : {"LPTRUCK_IDLE", "LPTRUCK_DRIVE", "LPHELO_TURBINE", "LPHELO_ROTOR", "LPTANK_DRIVE",
+                            "LPTANK_LINKS", "LPBIKE_DRIVE", "LPBOAT_DRIVE", "LPBOAT_WATER", "LPTRAIN_IDLE"}) {
+        Recording heard = stage.Loops(1250, [set](int) {
+            snd_LoopObjectSound(&dcb_Static()[0], snd_FindSound(set), InSky(8), 0, 2, LOOP_PITCH_UNCHANGED,
+                                LOOP_VOLUME_FULL, nullptr, 0);
+        });
+        snd_StopAllLoops();
+        Measure(set, heard);
+        all.Append(heard);
     }
     return all;
 }
@@ -73,10 +104,29 @@ static Recording MissionMusic(Stage& stage) {
     return all;
 }
 
+// Ten minutes with nobody near, and as long in the menus.
+static Recording CalmMusic(Stage& stage) { return Stream(stage, 600); }
 static Recording MenuMusic(Stage& stage) {
     MusicFiles files = snd_GetMusicFiles(MUSIC_FOR_MENUS);
     Music_Play(files.bank, files.script, "music");
-    return Stream(stage, 16);
+    return Stream(stage, 600);
+}
+
+// The player's own gun, ten shots a second and then none.
+static Recording Burst(Stage& stage) {
+    stage.Empty();
+    Recording all;
+    size_t most = 0;
+    for (int tick = 0; tick < 150; ++tick) {
+        if (tick % 6 == 0 && tick < 60) snd_Play3D(snd_FindSound("RIFLE_FIRE"), SKY, player_Local);
+        all.Append(stage.recorder.Take(0.016));
+        size_t busy = 0;
+        for (int channel = CHANNEL_FIRST_POOL; channel < AUDIO_CHANNELS; ++channel)
+            busy += aud_GetLiveRequest(channel).sample != nullptr;
+        most = std::max(most, busy);
+    }
+    lines.push_back(text_Format("  took %zu of %i channels", most, int{AUDIO_CHANNELS} - CHANNEL_FIRST_POOL));
+    return all;
 }
 
 static const struct {
@@ -99,8 +149,8 @@ static const struct {
     {"things",
      [](Stage& s) {
          return OneAfterAnother(s,
-                                {"STEP_GROUND_L", "STEP_WOOD_L", "STEP_WATER", "FALL_ALIVE", "TO_PRONE", "DOOR_OPEN",
-                                 "DOOR_CLOSE", "NV_ON", "THUNDER"},
+                                {"STEP_GROUND_L", "STEP_SNOW_L", "STEP_WOOD_L", "STEP_WATER", "FALL_ALIVE", "TO_PRONE",
+                                 "DOOR_OPEN", "DOOR_CLOSE", "NV_ON", "THUNDER"},
                                 2);
      }},
     {"voices",
@@ -110,10 +160,25 @@ static const struct {
                                  "BF1_RECRUIT_ACCEPT", "RM2_TANK_COMAND"},
                                 2);
      }},
+    {"cries",
+     [](Stage& s) {
+         return OneAfterAnother(s,
+                                {"BM1_DEATH", "BM1_DEATH", "BM1_DEATH", "BM1_DEATH", "BM2_DEATH", "BM3_DEATH",
+                                 "BM4_DEATH", "BM5_DEATH", "BM6_DEATH", "BF1_DEATH", "BM1_DEATH_K", "BM2_DEATH_K"},
+                                2);
+     }},
     {"match",
      [](Stage& s) {
-         return OneAfterAnother(s, {"TARGET_WIN", "TARGET_LOST", "MATCH_WON", "MATCH_LOST", "MATCH_DRAWN"}, 2);
+         return OneAfterAnother(s,
+                                {"PSP_WIN", "PSP_LOST", "FLAG_WIN_P", "FLAG_WIN_OT", "TARGET_WIN", "TARGET_LOST",
+                                 "MATCH_WON", "MATCH_LOST", "MATCH_DRAWN"},
+                                2);
      }},
+    {"menu",
+     [](Stage& s) {
+         return OneAfterAnother(s, {"MENU_OVER", "MENU_CLICK"}, 0);
+     }},
+    {"burst", Burst},
     {"circle", Circle},
     {"passing",
      [](Stage& s) {
@@ -122,7 +187,9 @@ static const struct {
      }},
     {"truck", Truck},
     {"rotor", Rotor},
+    {"engines", Engines},
     {"music_mission", MissionMusic},
+    {"music_calm", CalmMusic},
     {"music_menu", MenuMusic},
 };
 
@@ -140,6 +207,7 @@ static Bytes StereoWave(const Recording& recording) {
 // sounds FOLDER [NAME...]
 int main(int argc, char** argv) {
     if (argc < 2) return 2;
+    std::puts(sound_MeterHead().c_str());
     for (const auto& scene : SCENES) {
         auto named = [&scene](const char* part) {
             return std::string_view(scene.name).find(part) != std::string_view::npos;
@@ -149,8 +217,10 @@ int main(int argc, char** argv) {
         Recording heard = scene.play(stage);
         std::string path = std::string(argv[1]) + "/" + scene.name + ".wav";
         if (!file_Replace(path, StereoWave(heard))) return 1;
-        log_Info("%s: %.1f s, left %.1f dB, right %.1f dB, peak %d", path.c_str(),
-                 static_cast<double>(heard.Frames()) / heard.rate, heard.Level(0), heard.Level(1), heard.Peak());
+        std::puts(sound_MeterLine(scene.name, heard).c_str());
+        for (const std::string& line : lines) std::puts(line.c_str());
+        lines.clear();
+        std::fflush(stdout);
     }
     return 0;
 }

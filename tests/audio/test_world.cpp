@@ -1,5 +1,6 @@
 // What is heard in the running game.
 #include "audio/banks/bank.h"
+#include "audio/banks/sets.h"
 #include "audio/mixer/reverb.h"
 #include "audio/music/script/script.h"
 #include "audio/stage.h"
@@ -7,12 +8,14 @@
 #include "audio/voices/voices.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/mounts/launch.h"
+#include "combat/wounds/death.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/state.h"
 #include "input/recording.h"
 #include "missions/events/dialogue.h"
 #include "shell/loop/gameloop.h"
+#include "support/soundmeter.h"
 #include "support/support.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/life.h"
@@ -134,6 +137,41 @@ TEST(Heard, AFirefightUsesTheRangeAndDoesNotClip) {
     int peak = stage.Firefight().Peak();
     EXPECT_GT(peak, 16384);
     EXPECT_LT(peak, 32767);
+}
+
+TEST(Heard, TheOwnGunRingsOnAndABurstLeavesChannelsToOthers) {
+    Stage stage;
+    stage.Empty();
+    SndTrigSet* shot = snd_FindSound("RIFLE_FIRE");
+    snd_Play3D(shot, SKY, player_Local);
+    EXPECT_GT(sound_Tail(stage.recorder.Take(3)), 0.5);
+    for (int i = 0; i < 10; ++i) {
+        snd_Play3D(shot, SKY, player_Local);
+        stage.recorder.Take(0.1);
+        int taken = 0;
+        for (int channel = CHANNEL_FIRST_POOL; channel < AUDIO_CHANNELS; ++channel)
+            taken += aud_GetLiveRequest(channel).sample != nullptr;
+        EXPECT_LE(taken, 7);
+    }
+}
+
+// A loop's last frame is followed by its first: a step between them would tick at every turn.
+TEST(Heard, EnginesDoNotPumpNorTick) {
+    Stage stage;
+    for (const char* name : {"truck", "lorry", "tank", "bike", "boat", "barge", "train", "helicopter", "plane"})
+        for (int slot = PROFILE_LOOP_1; slot <= PROFILE_LOOP_4; ++slot) {
+            SndTrigSet* set = snd_FindProfile(name)->sets[slot];
+            if (!set) continue;
+            sndtrig_LoadSetSamples(set);
+            const AudioSample& sample = *set->layers[0].members[0].entry->sample;
+            auto at = [&](size_t i) { return reinterpret_cast<const int16_t*>(sample.Data())[i % sample.frames]; };
+            auto bend = [&](size_t i) { return std::abs(at(i) - 2 * at(i + 1) + at(i + 2)); };
+            int most = 0;
+            for (size_t i = 0; i + 2 < sample.frames; ++i) most = std::max(most, bend(i));
+            ASSERT_EQ(sample.bytes_per_sample, 2);
+            EXPECT_GE(sample.frames, 4u * 22050) << set->name;
+            EXPECT_LE(std::max(bend(sample.frames - 2), bend(sample.frames - 1)), most) << set->name;
+        }
 }
 
 TEST(Heard, TheBanksHaveWhatTheProgramAndTheProfilesAskFor) {
@@ -407,10 +445,30 @@ TEST(Heard, StancesDeathThunderAndEveryVoiceLine) {
     stage.game.Play(70);
     EXPECT_TRUE(test_IsSounding("BM6_DEATH"));
     EXPECT_EQ(Music_GetVar(7), 0);
+
+    snd_StopAll();
+    PersonDcb* guard = dcb_AsPerson(dcb_FindBySsn(GUARD_SSN));
+    guard->pose.position = stage.game.player->pose.position;
+    guard->flags2 |= DCB2_KNIFED;
+    person_Hurt(guard, guard->health, /*deathState=*/0);
+    stage.game.Play(1);
+    EXPECT_TRUE(test_IsSounding(std::string(snd_VoiceSetName(guard)) + "_DEATH_K")) << "and he does not cry out";
+}
+
+TEST(Heard, CalmMusicBreathesAndIsLongInComingAgain) {
+    Stage stage;
+    Recording heard;
+    for (int i = 0; i < 2400; ++i) {
+        Music_Pump();
+        heard.Append(stage.recorder.Take(0.1));
+    }
+    EXPECT_LT(sound_Swing(heard), 6);
+    SoundReturn again = sound_FindReturn(heard);
+    EXPECT_TRUE(again.seconds > 120 || again.likeness < 0.8) << again.seconds << " s, " << again.likeness;
 }
 
 TEST(Heard, MusicFollowsTheDanger) {
-    constexpr uint32_t FIRST_TENSE = 6, FIRST_FIGHT = 8, WON = 10;
+    enum { TENSE = 0, FIGHT = 8, WON = 24, CALM = 26, ALL = 99 };   // where each kind's segments begin
     Stage stage;
     auto playUntil = [&](uint32_t from, uint32_t to, int seconds) {
         for (int i = 0; i < seconds * 62; ++i) {
@@ -419,14 +477,14 @@ TEST(Heard, MusicFollowsTheDanger) {
         }
         return false;
     };
-    EXPECT_FALSE(playUntil(FIRST_TENSE, 99, 4));
+    EXPECT_FALSE(playUntil(TENSE, CALM, 4));
     stage.ShowToGuard();
-    EXPECT_TRUE(playUntil(FIRST_FIGHT, WON, 12));
+    EXPECT_TRUE(playUntil(FIGHT, WON, 12));
     stage.game.Place(-150, -104, 0);
     RemoveGuards(stage.game);
-    EXPECT_TRUE(playUntil(0, FIRST_TENSE, 15));
+    EXPECT_TRUE(playUntil(CALM, ALL, 15));
     stage.game.player->health /= 2;
-    EXPECT_TRUE(playUntil(FIRST_FIGHT, WON, 4)) << "hit by nobody near";
+    EXPECT_TRUE(playUntil(FIGHT, WON, 4)) << "hit by nobody near";
     Music_PostEvent(MUSIC_EVENT_WON);
     EXPECT_EQ(Music_GetSegment(), WON);
     stage.recorder.Play(stage.game, 8 * 62);

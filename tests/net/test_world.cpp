@@ -85,6 +85,23 @@ TEST_F(Together, TwoWhoRunThroughEachOtherComeToRest) {
     EXPECT_GT(Metres(here - there), 0.3);
 }
 
+TEST_F(Together, SoldiersHaveSixVoicesAndTheSameForBoth) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "arena_coop.bms"));
+    auto listVoices = [](PartyMember& member) {
+        return member.Ask([] {
+            std::string voices;
+            for (const PersonDcb& person : dcb_People())
+                if (person.item && !(person.flags & DCB_PLAYER))
+                    voices += text_Format("%x:%d ", dcb_HandleOf(&person), person.voice);
+            return voices;
+        });
+    };
+    std::string voices = listVoices(*host);
+    for (const char* voice : {":1 ", ":2 ", ":3 ", ":4 ", ":5 ", ":6 "})
+        EXPECT_NE(voices.find(voice), std::string::npos) << voices;
+    EXPECT_EQ(listVoices(*guest), voices);
+}
+
 TEST_F(Together, StancesAndWeaponsInHandAreSeen) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     guest->Press(ACTION_CROUCH);

@@ -60,7 +60,8 @@ SampleOptions ReadOptions(Words& line) {
     return options;
 }
 
-// Tones of whole periods come through as they are; noise dips by 3 dB in the middle, which nobody hears.
+// What it fades into is what came before the loop's first frame: the synthesiser repeats its noise, and tones have
+// whole periods. Voices that begin later differ; noise then dips by 3 dB in the middle.
 void CloseLoop(Wave* wave, size_t frames) {
     std::vector<float>& values = wave->values;
     size_t overlap = std::min(values.size() - frames, frames);
@@ -127,6 +128,7 @@ private:
             std::string entry = options.variants > 1 ? name + std::to_string(variant + 1) : name;
             Wave wave(options.rate, seconds + (options.loop ? LOOP_OVERLAP : 0));
             wave.seed = crc_Compute(entry.data(), entry.size());
+            if (options.loop) wave.turn = static_cast<size_t>(seconds * options.rate);
             script->Set("variant", static_cast<float>(variant));
             script->RunBlock(line.Line(), [&](const std::string& what, Words& inside) {
                 synth_Line(what, inside, &wave, {content_->folder / "speech", speaker_.voice});

@@ -110,14 +110,19 @@ float Saw(float phase, float step) {
 
 class Oscillator {
 public:
-    Oscillator(const Voice& voice, Wave* wave) : shape_(voice.shape), seed_(&wave->seed) {
+    Oscillator(const Voice& voice, Wave* wave)
+        : shape_(voice.shape), seed_(&wave->seed), first_(wave->seed), turn_(voice.at == 0 ? wave->turn : 0) {
         if (shape_ != PLUCK) return;
         string_.resize(std::max<size_t>(2, static_cast<size_t>(wave->rate / voice.hertz.from + 1)));
         for (float& value : string_) value = Noise(seed_);
     }
 
+    ~Oscillator() {
+        if (turned_) *seed_ = first_;   // the next voice has a noise of its own
+    }
+
     float Next(float step) {
-        if (shape_ == NOISE) return Noise(seed_);
+        if (shape_ == NOISE) return NextNoise();
         if (shape_ == PLUCK) return Pluck();
         float phase = phase_;
         phase_ += step;
@@ -129,6 +134,14 @@ public:
     }
 
 private:
+    float NextNoise() {
+        if (turn_ && turn_-- == 1) {
+            std::swap(*seed_, first_);
+            turned_ = true;
+        }
+        return Noise(seed_);
+    }
+
     // Noise that goes round and round, and is a little smoother each time.
     float Pluck() {
         size_t next = (place_ + 1) % string_.size();
@@ -138,7 +151,9 @@ private:
     }
 
     Shape shape_;
-    uint32_t* seed_;
+    uint32_t *seed_, first_;
+    size_t turn_;   // frames until the noise begins anew
+    bool turned_ = false;
     float phase_ = 0;
     std::vector<float> string_;
     size_t place_ = 0;

@@ -20,6 +20,7 @@ struct Wave {
     float rate;
     std::vector<float> values;
     uint32_t seed = 1;
+    size_t turn = 0;   // of a loop: its frames, after which noise comes again as it was
 
     Wave(float hertz, float seconds) : rate(hertz), values(static_cast<size_t>(hertz * seconds)) {}
 };

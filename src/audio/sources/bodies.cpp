@@ -80,7 +80,10 @@ SndTrigSet* StanceSound(Stance stance) {
 void Hear(PersonDcb* person, Body* body) {
     bool dead = person->flags & DCB_DEAD;
     Stance stance = person_GetStance(*person);
-    if (body->known && dead && !body->dead) Play(snd_FindVoiceLine(person, VOICE_DEATH), person);
+    if (body->known && dead && !body->dead) {
+        bool knifed = person->flags2 & DCB2_KNIFED;
+        Play(snd_FindVoiceLine(person, knifed ? VOICE_DEATH_K : VOICE_DEATH), person);
+    }
     bool onFoot = !dead && !person->mounted_on;   // in a seat the bits of the stance mean other things
     if (body->known && onFoot && !body->dead && stance != body->stance) Play(StanceSound(stance), person);
     body->known = true;

@@ -174,6 +174,10 @@ void mission_ReportFaults(std::string_view fileName) {
     faults = {};
 }
 
+// Computer soldiers are men, and take turns with the men's voices, 1 to 6. Who stands side by side thus dies with
+// another cry. Guests are told, and saved games keep it.
+static uint8_t VoiceOfSoldier(const PersonDcb* person) { return static_cast<uint8_t>(1 + dcb_HandleOf(person) % 6); }
+
 bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts) {
     dcb_Clear(object);
     int type = r.type;
@@ -201,6 +205,7 @@ bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts)
     }
     object->pose = {r.position, Degrees(90 - r.heading), Degrees(r.pitch), Degrees(r.roll)};
     object->ssn = r.ssn;
+    if (person) person->voice = VoiceOfSoldier(person);
     object->team = object->original_team = static_cast<int8_t>(r.team);
     bool inGroup = r.group > 0 && r.group < MISSION_GROUPS;
     object->mission_group = inGroup ? r.group : int16_t{0};

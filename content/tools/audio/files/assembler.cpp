@@ -79,8 +79,8 @@ private:
         return static_cast<uint32_t>(value);
     }
 
-    uint32_t Find(const Numbers& known, const char* kind) {
-        std::string name = Word();
+    uint32_t Find(const Numbers& known, const char* kind) { return Find(known, kind, Word()); }
+    uint32_t Find(const Numbers& known, const char* kind, const std::string& name) const {
         if (known.count(name)) return known.at(name);
         if (last_) Fail("there is no " + std::string(kind) + " \"" + name + "\"");
         return 0;
@@ -113,9 +113,9 @@ private:
         for (uint32_t byte : bytes) code_.U8(byte);
     }
 
-    void Play() {
+    void Play(uint32_t segment) {
         code_.U8(OP_SEGMENT_WIDE);
-        code_.U16(Find(segments_, "segment"));
+        code_.U16(segment);
     }
 
     void Choose() {
@@ -123,7 +123,15 @@ private:
         uint32_t count = Number(Word());
         if (count > (255 - HEAD_BYTES) / ENTRY_BYTES) Fail("too many to choose from");
         Emit({OP_CHOOSE, count, 0, ENTRY_BYTES, HEAD_BYTES + count * ENTRY_BYTES});
-        for (uint32_t i = 0; i < count; ++i) Play();
+        std::string name = Word();
+        bool inBankOrder = name == "from";
+        if (inBankOrder) name = Word();
+        for (uint32_t i = 0; i < count; ++i) {
+            if (i > 0 && !inBankOrder) name = Word();
+            uint32_t segment = Find(segments_, "segment", name) + (inBankOrder ? i : 0);
+            if (last_ && segment >= segments_.size()) Fail("the bank ends before that many segments");
+            Play(segment);
+        }
     }
 
     void Import() {
@@ -140,7 +148,7 @@ private:
         if (word == "address") return Emit({OP_GLOBAL_ADDRESS, Find(globals_, "word"), 0});
         if (word == "goto") return Emit({OP_CUE, Find(cues_, "cue")});
         if (word == "byte") return Emit({Number(Word())});
-        if (word == "play") return Play();
+        if (word == "play") return Play(Find(segments_, "segment"));
         if (word == "choose") return Choose();
         if (word == "import") return Import();
         if (TO_LABEL.count(word)) {

@@ -12,6 +12,7 @@
 //     call L   return   yield   goto CUE
 //     play SEGMENT             ends the step; the next one runs when the segment has been read
 //     choose 3 A B C           pops 0, 1 or 2 and plays that segment
+//     choose 3 from A          the same with A and the two after it in the bank
 //     import GGRnd             calls an operation of the streamer
 //     byte 40                  any instruction or operand, by its code
 #pragma once
