@@ -107,7 +107,7 @@ TEST_F(Floods, AcksThatAskForEverythingGetNextToNothing) {
             host.Tick();
         }
     }
-    EXPECT_LT(bytes, 3 * anew + asked / 4);
+    EXPECT_LT(bytes, 5 * anew + asked / 4);
     guest.protocol->clientEvents.onSent = nullptr;
     host.protocol->hostEvents.onSent = nullptr;
 }

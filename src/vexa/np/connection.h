@@ -181,6 +181,8 @@ private:
     bool forcePacket_ = false;   // the next flush sends one, and with it an acknowledgement
     bool ackDue_ = false;        // a packet came ahead of its turn
     int mayResend_ = 0;          // bytes that acks may still ask for
+    uint32_t resentTo_ = 0;      // in this round
+    uint32_t steps_ = 0;         // of sending
     int holdoff_ = 0;            // ticks until the next flush
 
     uint32_t connectStart_ = 0, lastRequest_ = 0;   // ticks

@@ -11,10 +11,11 @@ static constexpr size_t BODY_HEAD = DATA_HEAD - 1;   // without the type
 static constexpr int PACKET_LEAST = 26;
 static constexpr int ACK_MOST = 16;   // sequence numbers in one ack
 
-// Acks are small and packets large. So what they have us send again is earned, in bytes: by what goes out anew, twice
-// over, and a little by each step, lest a gap stay for ever. A line that was dead for a minute has saved enough for
-// what it misses; who has just connected, and maybe never joins, gets next to nothing.
-static constexpr int RESENDS_MOST = 65536, RESENDS_EACH_STEP = 16;
+// Acks are small and packets large. So what they have us send again is earned, in bytes: by what goes out anew, four
+// times over, and a little by each step, lest a gap stay for ever. A line that was dead for a minute has saved enough
+// for what it misses; who has just connected, and maybe never joins, gets next to nothing.
+static constexpr int RESENDS_MOST = 1 << 19, RESENDS_EACH_STEP = 16;
+static constexpr uint32_t STEPS_A_ROUND = 6;   // in which no packet goes out again twice
 
 // ---- Sending ----
 
@@ -46,6 +47,7 @@ void VexaNPConnection::SendStep(uint32_t now) {
     if (enumerator) enumerator->Ask(now);
     if (!connected) return;
     EarnResends(RESENDS_EACH_STEP);
+    if (++steps_ % STEPS_A_ROUND == 0) resentTo_ = 0;
     int interval = own[NP_FLUSH_INTERVAL];
     if (holdoff_ == 0 && (interval < 0 || now - lastFlush_ >= static_cast<uint32_t>(interval))) {
         lastFlush_ = now;
@@ -67,7 +69,7 @@ void VexaNPConnection::Flush(uint32_t now) {
     int most = own[NP_PACKETS_PER_FLUSH], packets = 0, messages;
     do {
         messages = queue_.Pack(size - NP_FRAME_HEAD - DATA_HEAD, now);   // none: this packet only acknowledges
-        EarnResends(2 * SendData(queue_.LastSent()));
+        EarnResends(4 * SendData(queue_.LastSent()));
         lastData_ = now;
     } while (messages > 0 && queue_.HasQueued() && (most < 0 || ++packets < most));
     if (!queue_.HasQueued()) forcePacket_ = false;
@@ -105,7 +107,8 @@ void VexaNPConnection::SendAck(uint32_t now) {
     if (const auto& tell = protocol->Events(type).onAckSent) tell(this);
 }
 
-// However many come, the peer decides only which packets leave again, not how much.
+// However many come, the peer decides only which packets leave again, not how much. It names a gap with every packet
+// that comes early, until what was sent again is there: once a round is enough.
 void VexaNPConnection::HandleAck(ByteReader in) {
     bool any = false;
     for (int i = 0; i < ACK_MOST && in.Left() >= 4; ++i) {
@@ -113,8 +116,8 @@ void VexaNPConnection::HandleAck(ByteReader in) {
         any |= sequence != 0;
         if (sequence == 0 || sequence == queue_.LastSent() + 1)
             forcePacket_ = true;
-        else if (mayResend_ > 0)
-            mayResend_ -= SendData(sequence);
+        else if (mayResend_ > 0 && sequence > resentTo_ && sequence <= queue_.LastSent())
+            mayResend_ -= SendData(resentTo_ = sequence);
     }
     const auto& tell = protocol->Events(type).onAckReceived;
     if (any && tell) tell(this);
