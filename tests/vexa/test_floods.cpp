@@ -54,7 +54,8 @@ TEST_F(Floods, WhoeverIsReallyThereComesInBesideThousandsWhoOnlyAsk) {
     int64_t memory = 0;
     for (int i = 0; i < 4000; ++i) {
         if (i == 2000) memory = VexaLib::Global()->bytesInUse;
-        ASSERT_EQ(senders->OpenSocket(), 0);   // another port
+        senders->options.address = ADDRESS_SELF + (static_cast<uint32_t>(i) << 16);   // 127.0.0.1, 127.0.1.1 ...
+        ASSERT_EQ(senders->OpenSocket(), 0);
         senders->SendRaw(ADDRESS_SELF, host.Port(), request);
         if (i % 100 == 0) host.Tick(), guest.Tick();
     }
@@ -73,7 +74,7 @@ TEST_F(Floods, WhoeverIsReallyThereComesInBesideThousandsWhoOnlyAsk) {
 }
 
 // The host decides how much it sends, however small and many the acks are that ask for it.
-TEST_F(Floods, AcksThatAskForEverythingGetLittle) {
+TEST_F(Floods, AcksThatAskForEverythingGetNextToNothing) {
     uint32_t key = 0;
     guest.protocol->clientEvents.onSent = [&](uint32_t, int, uint8_t type, uint32_t, auto datagram) {
         Bytes plain(datagram.begin(), datagram.end());
@@ -90,21 +91,23 @@ TEST_F(Floods, AcksThatAskForEverythingGetLittle) {
     peer->own[NP_PACKET_SIZE] = 1300;
     for (int i = 0; i < 20; ++i) peer->SendMessage(TEXT_MESSAGE, Bytes(1200));
     host.Tick();
+    const size_t anew = bytes;
 
-    static constexpr int TICKS = 50, ACKS_A_TICK = 100;
+    static constexpr int TICKS = 500, ACKS_A_TICK = 10;
+    size_t asked = 0;
     for (uint32_t first : {0u, 1u, 21u, 0xFFFFFFF0u}) {
-        bytes = 0;
         for (int tick = 0; tick < TICKS; ++tick) {
             for (int i = 0; i < ACKS_A_TICK; ++i) {
                 ByteWriter& ack = guest.protocol->Begin(NP_TO_HOST | NP_ACK);
                 ack.U32(key);
                 for (uint32_t n = 0; n < 16; ++n) ack.U32(first ? first + n : 0);
+                asked += ack.Position();
                 guest.protocol->Send(NP_CLIENT, ADDRESS_SELF, host.Port());
             }
             host.Tick();
         }
-        EXPECT_LT(bytes, TICKS * 65 * 1300u) << first;
     }
+    EXPECT_LT(bytes, 5 * anew + asked / 4);
     guest.protocol->clientEvents.onSent = nullptr;
     host.protocol->hostEvents.onSent = nullptr;
 }

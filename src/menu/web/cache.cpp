@@ -54,12 +54,17 @@ static void LowerAge(WebCacheEntry* entry) {
     if (entry->age > 1) --entry->age;
 }
 
+// "http===play.online-games.com=8080_files_page.mnx". The site stands in it unmistakably: what "play.online" has as
+// "/games.com/..." must not pass for a file of "play.online_games.com", nor one port's for another's. Older versions
+// wrote "http___..."; those files are never asked for again, and go as the folder is cut.
 std::string web_CacheFileName(std::string_view base, std::string_view address) {
     std::string name = web_ResolveUrl(base, address);
     name.resize(std::min(name.find('?'), name.size()));
-    for (char& c : name) {
-        const bool isKept = (name_Lower(c) >= 'a' && name_Lower(c) <= 'z') || (c >= '0' && c <= '9') || c == '.';
-        if (!isKept) c = '_';
+    const size_t site = web_SiteOf(name).size();
+    for (size_t i = 0; i < name.size(); ++i) {
+        const char c = name_Lower(name[i]);
+        const bool isKept = (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '.' || c == '-';
+        if (!isKept) name[i] = i < site ? '=' : '_';
     }
     return std::string(FOLDER) + name;
 }
@@ -213,6 +218,12 @@ void web_CancelPages() {
     for (const EntryPointer& entry : entries)
         if (entry->is_exclusive && !entry->waiters.empty()) underWay.push_back(entry->address);
     for (const std::string& address : underWay) web_CancelFetches({}, address);
+}
+
+int web_CountPages() {
+    size_t waiters = 0;
+    for (const EntryPointer& entry : entries) waiters += entry->is_exclusive ? entry->waiters.size() : 0;
+    return static_cast<int>(waiters);
 }
 
 bool web_IsLedByStranger() { return isLedByStranger; }

@@ -30,6 +30,7 @@ int web_Fetch(std::string_view base, std::string_view address, const WebWaiter& 
 int web_Post(std::string_view base, std::string_view address, std::string_view form, const WebWaiter& waiter);
 void web_CancelFetches(std::string_view base, std::string_view address);   // none of its waiters is called any more
 void web_CancelPages();                                                    // likewise for all that is exclusive
+int web_CountPages();         // for how many waiters something exclusive is on its way
 bool web_IsLedByStranger();   // for a waiter: on the way to what has come, a stranger's server has redirected
 
 bool web_ParsePage(std::string_view data, PageBlocks* page);

@@ -10,6 +10,7 @@
 #include "server/slots/slots.h"
 #include "server/stats/records.h"
 #include "vexa/np/connection.h"
+#include <unordered_map>
 
 static std::list<NetworkConnection> peers;
 
@@ -98,17 +99,67 @@ void net_AttachLocalSlot(int index) {
 enum Refusal { ACCEPTED, REFUSED_LOCKED = 2, REFUSED_BANNED, REFUSED_FULL, REFUSED_FULL_WITH_SPECTATORS };
 static constexpr int FAILURE_OF_THE_GAME = 14;
 
-static Refusal CheckNewcomer(const VexaNPConnection& newcomer) {
+// Anybody may write somebody else's address on a request to connect: only who has been heard takes a place.
+static bool TakesPlace(const NetworkConnection& peer) {
+    return peer.IsLocal() || (peer.np->heard && !peer.np->removed);
+}
+
+static int CountPlaces() {
     const NetSessionDesc& session = net_Manager.session;
+    return session.max_players + (session.spectators_allowed ? std::max(session.max_spectators, 0) : 0);
+}
+
+// At one step of joining, for so long that others may have their place.
+static bool Lingers(const NetworkConnection& peer) {
+    static constexpr uint32_t TO_ANSWER = 3000, TO_LOAD = 360000;   // milliseconds
+    const uint32_t since = time_TickMs() - peer.state_since;
+    switch (peer.state) {
+    case JOIN_CONNECTED:
+    case JOIN_PASSWORD:
+    case JOIN_PROBING:   // their program answers by itself, and repeats once a second what was lost
+        return since > TO_ANSWER;
+    case JOIN_ADMITTED:
+    case JOIN_SETUP:   // the player chooses their weapons
+        return since > TO_LOAD;
+    default:
+        return false;
+    }
+}
+
+// Who gives way to a newcomer in a full server: one of those who are only about to come in, from the address with most
+// of them. Strangers who say hello again and again so throw out each other, and nobody whose line is slow. Between
+// equals it is who lingers. Null: all are there to play.
+static NetworkConnection* FindWhoGivesWay(const VexaNPConnection& newcomer) {
+    const bool room = server_CountConnectedSlots() < net_Manager.session.max_players;
+    auto comesIn = [&](const NetworkConnection& peer) {
+        const bool waitsForTurn = peer.state == JOIN_QUEUED && room;   // as many have come from their address
+        const bool isOther = !peer.IsLocal() && peer.np != &newcomer;
+        return isOther && TakesPlace(peer) && (peer.state < JOIN_QUEUED || waitsForTurn || Lingers(peer));
+    };
+    std::unordered_map<uint32_t, int> crowds{{newcomer.address, 1}};
+    for (const NetworkConnection& peer : peers)
+        if (comesIn(peer)) ++crowds[peer.address];
+
+    NetworkConnection* found = nullptr;
+    int most = crowds[newcomer.address] - 1;
+    for (NetworkConnection& peer : peers) {
+        if (!comesIn(peer)) continue;
+        const int crowd = crowds[peer.address];
+        const bool mayStay = crowd == crowds[newcomer.address] && !Lingers(peer);
+        if (crowd > most && !mayStay) found = &peer, most = crowd;
+    }
+    return found;
+}
+
+static Refusal CheckNewcomer(const VexaNPConnection& newcomer) {
     if (game_Role.network_game && server_State.locked) return REFUSED_LOCKED;
     if (server_IsAddressBanned(newcomer.address)) return REFUSED_BANNED;
-    int spectators = session.spectators_allowed ? std::max(session.max_spectators, 0) : 0;
-    auto takesPlace = [&newcomer](const NetworkConnection& peer) {
+    auto staysThere = [&newcomer](const NetworkConnection& peer) {
         bool isReplaced = peer.address == newcomer.address && peer.port == newcomer.port;   // their program began again
-        return peer.IsLocal() || (peer.np->heard && !isReplaced);
+        return TakesPlace(peer) && !isReplaced;
     };
-    if (std::ranges::count_if(peers, takesPlace) < session.max_players + spectators) return ACCEPTED;
-    return spectators ? REFUSED_FULL_WITH_SPECTATORS : REFUSED_FULL;
+    if (std::ranges::count_if(peers, staysThere) < CountPlaces() || FindWhoGivesWay(newcomer)) return ACCEPTED;
+    return CountPlaces() > net_Manager.session.max_players ? REFUSED_FULL_WITH_SPECTATORS : REFUSED_FULL;
 }
 
 static int OnPeerJoining(VexaNPConnection* connection) {
@@ -123,8 +174,7 @@ static int OnPeerJoining(VexaNPConnection* connection) {
 static void AgreePacketSize(VexaNPConnection* connection, int wish) {
     if (!wish) return;
     int size = std::max(std::min(wish, connection->own[NP_PACKET_SIZE]), NET_PACKET_LEAST);
-    connection->own[NP_PACKET_SIZE] = connection->peer[NP_PACKET_SIZE] = size;
-    for (bool own : {true, false}) connection->SendParams(own, 1 << NP_PACKET_SIZE);
+    connection->own[NP_PACKET_SIZE] = connection->peer[NP_PACKET_SIZE] = size;   // the answer tells them
 }
 
 // The host's own player is called as the online service knows them, and so is their connection.
@@ -158,7 +208,18 @@ static int OnPeerAdded(VexaNPConnection* connection) {
     return server_NewSlotForPeer(peer) ? 0 : -1;
 }
 
-static void OnPeerHeard(VexaNPConnection* connection) { ++connection->protocol->session.players; }
+// They are where their request said. More may have asked than there are places.
+static void OnPeerHeard(VexaNPConnection* connection) {
+    ++connection->protocol->session.players;
+    if (std::ranges::count_if(peers, TakesPlace) <= CountPlaces()) return;
+    const NetworkConnection* leaves = FindWhoGivesWay(*connection);
+    VexaNPConnection* ended = leaves ? leaves->np : connection;
+    ended->SetDisconnectInfo({.side = VexaNPDisconnectInfo::HOST,
+                              .code = VexaNPDisconnectInfo::GAME,
+                              .text = "FULL",
+                              .secondCode = PUNT_BANNED});
+    ended->Disconnect();
+}
 
 static void OnPeerRemoved(VexaNPConnection* connection) {
     NetworkConnection* peer = net_GetPeer(connection);

@@ -78,7 +78,8 @@ int VexaNPConnection::Establish() {
     sent.Clear();
     received.Clear();
     forcePacket_ = ackDue_ = false;
-    holdoff_ = 0;
+    holdoff_ = mayResend_ = 0;
+    resentTo_ = 0;
     lastHeard_ = lastData_ = lastAck_ = now;
     lastFlush_ = now - static_cast<uint32_t>(own[NP_FLUSH_INTERVAL]);   // the first flush is not held back
     connected = true;

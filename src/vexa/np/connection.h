@@ -162,6 +162,7 @@ private:
     void SendStep(uint32_t now);
     void Flush(uint32_t now);
     int SendData(uint32_t sequence);
+    void EarnResends(int bytes);
     void SendAck(uint32_t now);
     void CheckResend(uint32_t now);
     void ReceiveData(std::span<uint8_t> body);
@@ -179,7 +180,9 @@ private:
     VexaNPArrivals arrivals_;
     bool forcePacket_ = false;   // the next flush sends one, and with it an acknowledgement
     bool ackDue_ = false;        // a packet came ahead of its turn
-    int rebuilt_ = 0;            // packets that acks asked for since the last send step
+    int mayResend_ = 0;          // bytes that acks may still ask for
+    uint32_t resentTo_ = 0;      // in this round
+    uint32_t steps_ = 0;         // of sending
     int holdoff_ = 0;            // ticks until the next flush
 
     uint32_t connectStart_ = 0, lastRequest_ = 0;   // ticks

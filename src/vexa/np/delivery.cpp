@@ -9,8 +9,13 @@
 static constexpr int DATA_HEAD = 14;
 static constexpr size_t BODY_HEAD = DATA_HEAD - 1;   // without the type
 static constexpr int PACKET_LEAST = 26;
-static constexpr int ACK_MOST = 16;       // sequence numbers in one ack
-static constexpr int REBUILT_MOST = 64;   // packets built again between two send steps
+static constexpr int ACK_MOST = 16;   // sequence numbers in one ack
+
+// Acks are small and packets large. So what they have us send again is earned, in bytes: by what goes out anew, four
+// times over, and a little by each step, lest a gap stay for ever. A line that was dead for a minute has saved enough
+// for what it misses; who has just connected, and maybe never joins, gets next to nothing.
+static constexpr int RESENDS_MOST = 1 << 19, RESENDS_EACH_STEP = 16;
+static constexpr uint32_t STEPS_A_ROUND = 6;   // in which no packet goes out again twice
 
 // ---- Sending ----
 
@@ -41,7 +46,8 @@ bool VexaNPConnection::QueueMessage(const VexaNPPacketChunk& message, int flags,
 void VexaNPConnection::SendStep(uint32_t now) {
     if (enumerator) enumerator->Ask(now);
     if (!connected) return;
-    rebuilt_ = 0;
+    EarnResends(RESENDS_EACH_STEP);
+    if (++steps_ % STEPS_A_ROUND == 0) resentTo_ = 0;
     int interval = own[NP_FLUSH_INTERVAL];
     if (holdoff_ == 0 && (interval < 0 || now - lastFlush_ >= static_cast<uint32_t>(interval))) {
         lastFlush_ = now;
@@ -63,17 +69,18 @@ void VexaNPConnection::Flush(uint32_t now) {
     int most = own[NP_PACKETS_PER_FLUSH], packets = 0, messages;
     do {
         messages = queue_.Pack(size - NP_FRAME_HEAD - DATA_HEAD, now);   // none: this packet only acknowledges
-        SendData(queue_.LastSent());
+        EarnResends(4 * SendData(queue_.LastSent()));
         lastData_ = now;
     } while (messages > 0 && queue_.HasQueued() && (most < 0 || ++packets < most));
     if (!queue_.HasQueued()) forcePacket_ = false;
 }
 
-// A packet that is asked for again holds what still matters of it; with nothing left it goes out empty, to close the
-// gap.
+void VexaNPConnection::EarnResends(int bytes) { mayResend_ = std::min(mayResend_ + bytes, RESENDS_MOST); }
+
+// How many bytes it has. A packet that is asked for again holds what still matters of it; with nothing left it goes out
+// empty, to close the gap.
 int VexaNPConnection::SendData(uint32_t sequence) {
-    if (!connected || sequence > queue_.LastSent()) return -1;
-    if (quiet) return 0;
+    if (!connected || sequence > queue_.LastSent() || quiet) return 0;
     ByteWriter& out = protocol->Begin(PacketType(NP_DATA));
     out.U32(peerKey_);
     out.U32(sequence);
@@ -84,8 +91,10 @@ int VexaNPConnection::SendData(uint32_t sequence) {
             VexaNP::WriteChunk(&out, {m->id, m->flags, m->internal, {m->Data(), static_cast<size_t>(m->length)}});
     }
     ownScrambler_.Encode(out.From(DATA_HEAD));
-    sent.Add(static_cast<int>(out.Position()));
-    return protocol->Send(type, address, port, sequence);
+    const int bytes = static_cast<int>(out.Position());
+    sent.Add(bytes);
+    protocol->Send(type, address, port, sequence);
+    return bytes;
 }
 
 void VexaNPConnection::SendAck(uint32_t now) {
@@ -98,8 +107,8 @@ void VexaNPConnection::SendAck(uint32_t now) {
     if (const auto& tell = protocol->Events(type).onAckSent) tell(this);
 }
 
-// Acks are small and packets large: however many come, the peer decides only which packets leave, not how many. But
-// where a line was dead for a minute thousands are missing, and several acks come at once.
+// However many come, the peer decides only which packets leave again, not how much. It names a gap with every packet
+// that comes early, until what was sent again is there: once a round is enough.
 void VexaNPConnection::HandleAck(ByteReader in) {
     bool any = false;
     for (int i = 0; i < ACK_MOST && in.Left() >= 4; ++i) {
@@ -107,8 +116,8 @@ void VexaNPConnection::HandleAck(ByteReader in) {
         any |= sequence != 0;
         if (sequence == 0 || sequence == queue_.LastSent() + 1)
             forcePacket_ = true;
-        else if (rebuilt_ < REBUILT_MOST && SendData(sequence) == 0)
-            ++rebuilt_;
+        else if (mayResend_ > 0 && sequence > resentTo_ && sequence <= queue_.LastSent())
+            mayResend_ -= SendData(resentTo_ = sequence);
     }
     const auto& tell = protocol->Events(type).onAckReceived;
     if (any && tell) tell(this);

@@ -138,12 +138,19 @@ void VexaNPEnumerator::SendJunctionProbe() {
 
 // ---- Answering ----
 
-// The answer is several times as long as the shortest request, whose sender may be forged.
-bool VexaNPProtocol::MayAnswer(uint32_t address) {
-    static constexpr int ANSWERS_MOST = 100;   // a second; many players may share an address
+// An answer can be several times as long as its request, whose sender may be forged. So an address gets about as much
+// as seems to have come from there, and beyond that what the players need who may share it. However many ask in a
+// player's name, their own request to connect is answered: it is as long as the answer.
+bool VexaNPProtocol::MayAnswer(const VexaNPDatagram& request) {
+    static constexpr int64_t ANSWER = 512, BEYOND_MOST = 100 * ANSWER;   // bytes
+    if (request.address == 0) return true;
     uint32_t now = time_TickMs();
-    if (now - answersSince_ >= 1000) answers_.clear(), answersSince_ = now;
-    return address == 0 || ++answers_[address] <= ANSWERS_MOST;
+    if (now - answeredSince_ >= 1000) answered_.clear(), answeredSince_ = now;
+    int64_t& beyond = answered_[request.address];
+    beyond -= static_cast<int64_t>(request.body.size());
+    if (beyond >= BEYOND_MOST) return false;
+    beyond += ANSWER;
+    return true;
 }
 
 // A host. Whoever pings sees it whatever its version; such a request stays there for the other protocols too.
@@ -160,7 +167,7 @@ bool VexaNPProtocol::OnEnumRequest(const VexaNPDatagram& datagram) {
         session.timeZoneBias = publishLocale ? machine_TimeZoneBias() : 0;
         localeKnown_ = publishLocale;
     }
-    if (MayAnswer(datagram.address)) SendEnumReply(datagram, request.connectionId, request.to);
+    if (MayAnswer(datagram)) SendEnumReply(datagram, request.connectionId, request.to);
     return request.pingMode == 0;
 }
 

@@ -193,6 +193,7 @@ bool VexaNPProtocol::OnConnectRequest(VexaNPDatagram& datagram) {
         SendConnectRefusal(datagram, refusal);
         return true;
     }
+    if (!MayAnswer(datagram)) return true;
     for (VexaNPConnection* known : PeersAt(datagram.address, datagram.port)) {
         if (!known->IsRepeatOf(request)) continue;
         known->SendConnectAccept();   // the first one was lost

@@ -146,7 +146,7 @@ private:
     bool Defer(VexaNPDatagram& datagram);
 
     bool OnEnumRequest(const VexaNPDatagram& datagram);
-    bool MayAnswer(uint32_t address);
+    bool MayAnswer(const VexaNPDatagram& request);
     bool OnEnumReply(VexaNPDatagram& datagram);
     bool OnConnectRequest(VexaNPDatagram& datagram);
     void MakeRoomForNewcomer();
@@ -164,8 +164,8 @@ private:
     std::vector<VexaNPConnection*> connections_, ended_;
     std::unordered_multimap<uint64_t, VexaNPConnection*> peers_;   // by place; several, while a newcomer is not heard
     int32_t lastConnectionId_ = 0;
-    std::unordered_map<uint32_t, int> answers_;   // to those who look for sessions, by address, within a second ...
-    uint32_t answersSince_ = 0;                   // ... that began at this tick
+    std::unordered_map<uint32_t, int64_t> answered_;   // bytes beyond the asked ones, by address, within a second ...
+    uint32_t answeredSince_ = 0;                       // ... that began at this tick
 
     struct Side {
         VexaFifo queue;   // datagrams until the next NP_DELIVER

@@ -10,6 +10,7 @@
 #include "vexa/keys.h"
 #include "vexa/text/scramble.h"
 #include "visitor.h"
+#include <ctime>
 #include <filesystem>
 #include <gtest/gtest.h>
 
@@ -63,6 +64,10 @@ static void ClickTwice(Visitor* visitor) {
     }
 }
 
+static void Linger(Visitor* visitor) {
+    visitor->Until([] { return false; }, 1000);
+}
+
 static const std::string STEAL = Page(Template("STRANGER/steal.mnx"));
 
 static std::string Button(const std::string& name, const std::string& inside) {
@@ -82,8 +87,11 @@ static std::string Replace(const std::string& window, const std::string& by) {
 }
 
 static std::vector<HostilePage> HostilePages() {
-    std::string openings;
+    std::string openings, itself, others, windows;
     for (int i = 0; i < 20; ++i) openings += Action("SCREEN FILE=mp.mnu", "QZ_MULTI_PLAYER");
+    for (int i = 0; i < 1000; ++i) windows += "<WINDOW TYPE=STATIC NAME=W><STRING>x</STRING></WINDOW>";
+    for (int i = 0; i < 32; ++i) itself += Action("URL", "STRANGER/page.html");
+    for (int i = 0; i < 32; ++i) others += Action("URL", "STRANGER/page.html?" + std::to_string(i));
     return {
         {"Asks", {{"page.html", STEAL}, {"steal.mnx", Steal("")}}, ClickTwice},
         {"OpensAGameFile", {{"page.html", STEAL}, {"steal.mnx", Steal("file://credits.cfg")}}, ClickTwice},
@@ -143,6 +151,10 @@ static std::vector<HostilePage> HostilePages() {
         {"HidesBack", Built(Place(Button("HIDE", Action("WINDOW STATE=HIDE", "BACK"))) + Press("HIDE"))},
         {"IsModal", Built(Place(Button("FRONT", Action("WINDOW STATE=SHOW", "SKYHARBOR")), "MODAL") + Press("FRONT"))},
         {"PilesUpScreens", Built(Place(Button("MORE", openings)) + Press("MORE"))},
+        {"OpensItselfManyTimes", Built(Place(windows + Button("AGAIN", itself)) + Press("AGAIN")), Linger},
+        {"OpensItselfUnderManyNames", Built(Place(Button("AGAIN", others)) + Press("AGAIN")), Linger},
+        {"OpensItselfManyTimesAtAClick", Built(Place(Button("AGAIN", "%WHOLE_SCREEN% " + itself)) + Press("AGAIN")),
+         ClickTwice},
         {"ClosesTheProgram", Built(Place(""), Refresh("STRANGER/?external_browser=1&parent_close=1"))},
         {"GoesOnBehindTheMission",
          Built(Place(Button("LEAVE", "%WHOLE_SCREEN% " + Action("POP_SCREEN", "x"))), Refresh("STRANGER/page.html")),
@@ -250,8 +262,10 @@ TEST_P(Strangers, LearnNothingAndHoldNobody) {
     EXPECT_FALSE(sys_CloseAsked());
     const bool hasTemplate = GetParam().files.size() > 1;
     EXPECT_TRUE(!hasTemplate || visitor.Screen() != ONLINE_SCREEN || visitor.Find("STRANGE"));
+    const std::clock_t asked = std::clock();   // of the processor: other programs may be busy, too
     if (visitor.Screen() == ONLINE_SCREEN) visitor.Key(KEY_ESCAPE);
     ASSERT_EQ(visitor.Screen(), "STARTUP");
+    EXPECT_LT(std::clock() - asked, CLOCKS_PER_SEC);
 
     // While a menu is up over the mission, the web client runs again.
     const size_t requests = stranger.Requests().size();

@@ -9,6 +9,7 @@
 #include "support/online/webserver.h"
 #include <ctime>
 #include <fstream>
+#include <set>
 #include <thread>
 
 struct WebClient : WebTest {
@@ -222,8 +223,19 @@ TEST(WebAddress, ResolvesAgainstTheSitesRoot) {
     EXPECT_EQ(web_ResolveUrl("", "c.mnu"), "c.mnu");
     EXPECT_EQ(web_ResolveUrl("file://a.mnu", "c.mnu"), "file://c.mnu");
     EXPECT_EQ(web_ResolveUrl("file://news/a.mnu?x=1/2", "c.mnu"), "file://news/c.mnu");
-    EXPECT_EQ(web_CacheFileName("http://h/", "../a b.png?x=.."), "cache\\http___h_.._a_b.png");
+    EXPECT_EQ(web_CacheFileName("http://h/", "../a b.png?x=.."), "cache\\http===h_.._a_b.png");
     EXPECT_EQ(web_UrlDecode("%41%2f%2F%4%zz%-1%"), "A//%4%zz%-1%");
+}
+
+// Or whoever owns one of these could put their page into the cache as another's.
+TEST(WebAddress, NoTwoSitesShareAFileInTheCache) {
+    std::set<std::string> files;
+    const Lines addresses = {"http://play.online-games.com/a", "http://play.online/games.com/a",
+                             "http://play.online_games.com/a", "http://play.online:80/a",
+                             "http://play.online/80/a",        "http://play.online.80/a"};
+    for (const std::string& address : addresses) files.insert(web_CacheFileName({}, address));
+    EXPECT_EQ(files.size(), addresses.size());
+    for (const std::string& file : files) EXPECT_EQ(file.find("http___"), file.npos);   // as older versions wrote them
 }
 
 TEST(WebAddress, ReadsTheThreeDatesOfHttp) {

@@ -3,6 +3,7 @@
 // end and writes lines without end. Whoever comes to play notices nothing of it.
 #include "game/role.h"
 #include "net/client/client.h"
+#include "net/messages/admission.h"
 #include "net/messages/talk.h"
 #include "net/session/joining/joininfo.h"
 #include "net/session/manager.h"
@@ -16,13 +17,18 @@
 
 namespace {
 
+VexaNPIdentity GameIdentity() {
+    net_Init();
+    VexaNPIdentity identity = net_Manager.protocol->identity;
+    net_Shutdown();
+    return identity;
+}
+
 // Who does not play.
 class Strangers {
 public:
     Strangers(int port, int console) : port_(port), console_(console) {
-        net_Init();
-        asking_.protocol->identity = net_Manager.protocol->identity;
-        net_Shutdown();
+        asking_.protocol->identity = GameIdentity();
         asking_.protocol->clientEvents.onSent = [this](uint32_t, int, uint8_t type, uint32_t, auto datagram) {
             if (type != NP_CONNECT_REQUEST) return;
             request_.resize(datagram.size() + NP_FRAME_HEAD);
@@ -122,6 +128,102 @@ TEST(OpenServer, WhoComesToPlayNoticesNothingOfStrangers) {
     EXPECT_TRUE(Plays(vic));
     EXPECT_LE(CountLines(vic), 3 * (SECONDS + 2));
     EXPECT_LE(server.MemoryMB(), memory + 1);
+    party.onTick = {};
+}
+
+// Programs at another address than the players', which join by themselves as far as they are told to.
+class Joiners {
+public:
+    enum Aim { SAY_HELLO, TAKE_A_SLOT };
+    Joiners(int count, int port, uint32_t address, Aim aim) : programs_(static_cast<size_t>(count)) {
+        const VexaNPIdentity identity = GameIdentity();
+        for (auto& program : programs_) {
+            program = std::make_unique<Program>(/*socket=*/false);
+            program->manager->options.address = address;
+            program->manager->OpenSocket();
+            program->protocol->identity = identity;
+            program->protocol->EnableMessageTables(false);
+            program->protocol->clientEvents.onUnknown = [this, aim](VexaNPConnection* line, uint8_t id, auto body) {
+                if (id == HelloAcceptedMessage::ID && aim == TAKE_A_SLOT) Send(line, ReadyRequest{});
+                ByteReader in(body);
+                if (id == ProbeMessage::ID) Send(line, ProbeRequest{.value = net_ReadMessage<ProbeMessage>(&in).value});
+                if (id != OwnSlotMessage::ID) return;
+                ++slots;
+                line->Disconnect();
+            };
+            Join(program.get(), port);
+        }
+    }
+    void Tick() {
+        for (auto& program : programs_) {
+            program->Tick();
+            VexaNPConnection* line = Line(program.get());
+            if (line->state == NP_FAILED || line->state == NP_DISCONNECTED)
+                line->Connect(&line->enumerator->Sessions().front());
+        }
+    }
+    int Connected() const {
+        return static_cast<int>(std::ranges::count_if(programs_, [](auto& p) { return Line(p.get())->connected; }));
+    }
+
+    int slots = 0;   // that they were given; they leave at once
+
+private:
+    static VexaNPConnection* Line(Program* program) { return program->protocol->Connections().front(); }
+    template <typename Request> static void Send(VexaNPConnection* line, Request request) {
+        ByteWriter body;
+        net_WriteMessage(&body, request);
+        line->SendMessage(Request::ID, body.Data());
+    }
+    static void Join(Program* program, int port) {
+        VexaNPConnection* line = program->Join(port);
+        net_AttachJoinInfo(line, {.packet_size = 1300});
+        line->onConnected = [](VexaNPConnection* connected) {
+            Send(connected, HelloRequest{});
+            return 0;
+        };
+    }
+
+    std::vector<std::unique_ptr<Program>> programs_;
+};
+
+constexpr uint32_t ELSEWHERE = 0x0200007F;   // 127.0.0.2
+
+TEST(OpenServer, WhoHoldsAPlaceAndDoesNotJoinGivesWay) {
+    Party party;
+    party.Host({.mission = "arena_dm.bms",
+                .lines = "startdelay 0\nmpmaxplayers 8\nmpnumspectatorsmax 0\n",
+                .arguments = {"/SERVEONLY"}});
+    Joiners slow(1, party.port, ADDRESS_SELF, Joiners::SAY_HELLO),
+        holders(12, party.port, ELSEWHERE, Joiners::SAY_HELLO);
+    party.onTick = [&] { slow.Tick(); };
+    ASSERT_TRUE(party.Until([&] { return slow.Connected() == 1; }, 5));
+    party.onTick = [&] { slow.Tick(), holders.Tick(); };
+    ASSERT_TRUE(party.Until([&] { return holders.Connected() >= 7; }, 5));
+
+    for (const char* name : {"Ann", "Vic"}) {
+        PartyMember& guest = party.Join(name);
+        EXPECT_TRUE(party.Until([&] { return Plays(guest); }, 5)) << name;
+    }
+    party.Tick(5 * TICKS_PER_SECOND);
+    for (size_t guest : {1u, 2u}) EXPECT_TRUE(Plays(*party.members[guest])) << guest;
+    EXPECT_EQ(slow.Connected(), 1);
+    party.onTick = {};
+}
+
+TEST(OpenServer, WhoComesAndGoesWithoutEndWaits) {
+    static constexpr int SECONDS = 40, AT_ONCE = 64;
+    Party party;
+    party.Host({.mission = "arena_dm.bms",
+                .lines = "startdelay 0\nmpmaxplayers 8\nmpnumspectatorsmax 0\n",
+                .arguments = {"/SERVEONLY"}});
+    Joiners restless(12, party.port, ELSEWHERE, Joiners::TAKE_A_SLOT);
+    party.onTick = [&] { restless.Tick(); };
+    party.Tick(SECONDS * TICKS_PER_SECOND);
+    EXPECT_GE(restless.slots, AT_ONCE);
+    EXPECT_LE(restless.slots, AT_ONCE + SECONDS / 2 + 1);
+    PartyMember& vic = party.Join("Vic");
+    EXPECT_TRUE(party.Until([&] { return Plays(vic); }, 5));
     party.onTick = {};
 }
 

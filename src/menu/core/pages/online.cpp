@@ -50,6 +50,14 @@ static bool MayOpenInBrowser(std::string_view url, const PageOrigin& origin) {
     return false;
 }
 
+// Each page may bring a template that opens as many again, which nothing would stop.
+static bool HasRoomForPage(bool byTemplate) {
+    constexpr int MOST = 32, MOST_BY_TEMPLATES = 4;   // on their way
+    if (web_CountPages() < (byTemplate ? MOST_BY_TEMPLATES : MOST)) return true;
+    mnu_Log("TOO MANY PAGES\n");
+    return false;
+}
+
 int _GameMenu::OpenUrl(std::string_view address, UrlTarget target, const PageOrigin& origin) {
     const std::string url(address.substr(0, address.find_last_not_of(" \t\r\n") + 1));
     mnu_Log("OPEN URL:" + text_Printable(url) + "\n");
@@ -61,7 +69,7 @@ int _GameMenu::OpenUrl(std::string_view address, UrlTarget target, const PageOri
         return MENU_OK;
     }
     const std::string resolved = Resolve(url, origin);
-    if (!MayOpen(resolved, origin)) return MENU_FAILED;
+    if (!MayOpen(resolved, origin) || !HasRoomForPage(/*byTemplate=*/openings_.depth > 0)) return MENU_FAILED;
     web_.downloading = true;
     int result = web_Fetch({}, resolved, PageWaiter(this, origin), FETCH_EXCLUSIVE);
     if (result != MENU_OK) web_.downloading = false;
@@ -69,7 +77,7 @@ int _GameMenu::OpenUrl(std::string_view address, UrlTarget target, const PageOri
 }
 
 int _GameMenu::PostForm(std::string_view address, int form, const PageOrigin& origin) {
-    if (!CountOpening()) return MENU_FAILED;
+    if (!CountOpening() || !HasRoomForPage(/*byTemplate=*/openings_.depth > 0)) return MENU_FAILED;
     const std::optional<std::string> key = GetCookie("EPASK", origin);
     const std::string target = Resolve(address, origin);
     const bool mayTell = web_GetCookie(target, "EPASK").has_value();

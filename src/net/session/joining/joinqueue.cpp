@@ -18,6 +18,7 @@
 #include "server/slots/slots.h"
 #include "vexa/np/connection.h"
 #include <cmath>
+#include <unordered_map>
 
 // --- The probe, and what follows from it
 
@@ -99,12 +100,28 @@ static bool AdmitToSlot(NetworkConnection* peer) {
     return true;
 }
 
+// Everybody reads who comes and who goes. An address may bring all players of a server at once; whoever comes and goes
+// without end waits in the queue for their turn.
+static std::unordered_map<uint32_t, int> comers;   // by address: in how many seconds all who came are forgotten
+static constexpr int SECONDS_EACH = 2;
+
+static bool IsInTurn(uint32_t address) {
+    auto known = comers.find(address);
+    return known == comers.end() || known->second <= (PLAYERS_MOST - 1) * SECONDS_EACH;
+}
+
 void net_AdmitQueuedPeers() {
     static constexpr uint32_t POSITION_PERIOD = 900;   // milliseconds; less than a second of the game, which is 992
+    for (auto& [address, seconds] : comers) --seconds;
+    std::erase_if(comers, [](const auto& comer) { return comer.second <= 0; });
     for (NetworkConnection& peer : net_Peers()) {
         if (!peer.queue_number || net_IsPeerClosing(&peer)) continue;
         bool room = server_CountConnectedSlots() < net_Manager.session.max_players;
-        if (room && !game_Session.game_over && KeepsBalance(peer) && AdmitToSlot(&peer)) continue;
+        bool mayCome = room && !game_Session.game_over && KeepsBalance(peer) && IsInTurn(peer.address);
+        if (mayCome && AdmitToSlot(&peer)) {
+            comers[peer.address] += SECONDS_EACH;
+            continue;
+        }
         uint32_t now = time_TickMs();
         if (peer.queue_message_time && now - peer.queue_message_time <= POSITION_PERIOD) continue;
         net_SendQueuePosition(&peer);
