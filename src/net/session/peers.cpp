@@ -174,7 +174,7 @@ static int OnPeerJoining(VexaNPConnection* connection) {
 static void AgreePacketSize(VexaNPConnection* connection, int wish) {
     if (!wish) return;
     int size = std::max(std::min(wish, connection->own[NP_PACKET_SIZE]), NET_PACKET_LEAST);
-    connection->own[NP_PACKET_SIZE] = connection->peer[NP_PACKET_SIZE] = size;   // the answer tells them
+    connection->own[NP_PACKET_SIZE] = connection->peer[NP_PACKET_SIZE] = size;
 }
 
 // The host's own player is called as the online service knows them, and so is their connection.
@@ -208,9 +208,13 @@ static int OnPeerAdded(VexaNPConnection* connection) {
     return server_NewSlotForPeer(peer) ? 0 : -1;
 }
 
-// They are where their request said. More may have asked than there are places.
+// They are where their request said: a forged address is sent no more than the answer. More may have asked than there
+// are places.
 static void OnPeerHeard(VexaNPConnection* connection) {
     ++connection->protocol->session.players;
+    const NetworkConnection* peer = net_GetPeer(connection);
+    if (peer && peer->info.packet_size)
+        for (bool own : {true, false}) connection->SendParams(own, 1 << NP_PACKET_SIZE);
     if (std::ranges::count_if(peers, TakesPlace) <= CountPlaces()) return;
     const NetworkConnection* leaves = FindWhoGivesWay(*connection);
     VexaNPConnection* ended = leaves ? leaves->np : connection;
