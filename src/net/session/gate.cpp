@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <utility>
 
-// Bytes. The busiest players owe a tenth of it; tests/net/test_crowd.cpp measures them.
+// Bytes. The busiest players owe a sixteenth of it.
 static constexpr int64_t DEBT_MOST = 65536, PAID_EACH_MS = 31;
 static constexpr int64_t REQUEST = 64, MESSAGE = 16;   // what each costs beside its body
 static constexpr size_t WAITING_MOST = 65536;

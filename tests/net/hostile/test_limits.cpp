@@ -99,34 +99,38 @@ TEST_F(Together, ADroppedWeaponGoesWhenTheHostSays) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     host->Ask(
         [](DcbHandle who) {
+            server_Slots()[1].has_dropped = true;   // what their program drops by itself does not count
             dcb_FromHandle(who)->health = 0;
             dcb_FromHandle(who)->on_event(dcb_FromHandle(who), EVENT_THINK, 0);
         },
         guests);
     party.Tick(31);
-    host->Ask([] { server_Slots()[1].has_dropped = false; });   // their program has been honest until now
-    int item = guest->Ask([] {
-        for (int i = 0; i < WEAPON_SLOTS; ++i) {
-            const WeaponDef* weapon = player_State.slots[i].weapon;
-            if (!weapon || !weapon->pickup_type) continue;
-            net_SendToServer(DropRequest{.item_id = weapon->pickup_type,
-                                         .weapon = wpn_IndexOfDef(weapon),
+    int weapon = host->Ask([]() -> int {
+        ServerPlayerSlot& slot = server_Slots()[1];
+        slot.has_dropped = false;
+        for (const WeaponSlot& held : slot.weapons)
+            if (held.weapon && held.weapon->pickup_type) return wpn_IndexOfDef(held.weapon);
+        return WEAPON_NONE;
+    });
+    ASSERT_NE(weapon, WEAPON_NONE);
+    guest->Ask(
+        [](int dropped) {
+            net_SendToServer(DropRequest{.item_id = wpn_GetDef(dropped)->pickup_type,
+                                         .weapon = dropped,
                                          .dropper = dcb_HandleOf(player_Local),
                                          .position = player_Local->pose.position,
                                          .lifetime = INT32_MAX});
-            return weapon->pickup_type;
-        }
-        return 0;
-    });
-    ASSERT_NE(item, 0);
+        },
+        weapon);
     party.Tick(31);
     int life = host->Ask(
-        [](int id) {
+        [](int dropped) {
             for (const DCB& object : dcb_Moving())
-                if (object.item && object.item->id == id && object.think) return object.think;
+                if (object.item && object.item->id == wpn_GetDef(dropped)->pickup_type && object.weapon_id == dropped)
+                    return object.think;
             return 0;
         },
-        item);
+        weapon);
     EXPECT_GT(life, 0);
     EXPECT_LE(life, DropRequest::LIFE_IN_NETWORK);
 }
