@@ -86,8 +86,16 @@ void server_OnSeatWeapon(ServerPlayerSlot* slot, const SeatWeaponRequest& reques
     if (seat->item->attrib2 & ITEM2_ON_TURRET) wpn_SwitchSeatWeapon(player, request.of_vehicle);
 }
 
-// Whomever these two name, a player gets only themselves in and out.
+bool server_IsNear(const DCB& player, const DCB& object) {
+    static constexpr Fixed ARM = 10 * FIXED_ONE;   // their own position here lags behind
+    return math_Length(player.pose.position - object.pose.position) - object.size < ARM;
+}
+
+// Whomever these two name, a player gets only themselves in and out. A vehicle's gun is as near as the vehicle.
 void server_OnBoardSeat(ServerPlayerSlot* slot, const BoardRequest& request) {
+    const DCB* seat = dcb_FromHandle(request.vehicle);
+    const DCB* hull = seat && obj_IsVehicle(seat->parent) ? seat->parent : seat;
+    if (!hull || !server_IsNear(*slot->player, *hull)) return;
     dcb_BoardSeat(dcb_HandleOf(slot->player), request.vehicle, request.seat);
 }
 void server_OnLeaveSeat(ServerPlayerSlot* slot, const LeaveSeatRequest&) { dcb_ServerDismount(slot->player); }
@@ -112,7 +120,8 @@ static DCB* LayDown(const DropRequest& request, int item) {
     dcb_EnableItemType(item);
     itm_BindObject(object);
     mission_SetupObject(object);
-    object->think = request.lifetime;
+    object->think =
+        std::clamp(request.lifetime, 1, game_Role.network_game ? request.LIFE_IN_NETWORK : request.LIFE_ALONE);
     return object;
 }
 

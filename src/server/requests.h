@@ -7,6 +7,7 @@
 #include "net/messages/mission.h"
 #include "net/messages/players.h"
 
+struct DCB;
 struct ServerPlayerSlot;
 struct VexaNPConnection;
 
@@ -19,6 +20,7 @@ enum SenderRule : uint32_t {
     FROM_PLAYER = FROM_GAME | WITH_OBJECT | NO_SPECTATOR,
 };
 ServerPlayerSlot* server_AcceptSender(const VexaNPConnection* from, uint32_t rules);   // null: the request is dropped
+bool server_IsNear(const DCB& player, const DCB& object);                              // so that they can use it
 
 void server_OnEnter(ServerPlayerSlot* slot, const EnterRequest& request);
 void server_OnRespawn(ServerPlayerSlot* slot, const RespawnRequest& request);

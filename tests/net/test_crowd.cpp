@@ -14,6 +14,16 @@ static bool HasEntered(PartyMember& member) {
     return member.Ask([] { return player_Local && client_State.entered; });
 }
 
+// Of all guests, for what the host has sent because of their requests.
+static int HighestDebt(PartyMember& host) {
+    return host.Ask([] {
+        int64_t most = 0;
+        for (const NetworkConnection& peer : net_Peers())
+            if (!peer.IsLocal()) most = std::max(most, peer.requests.debt);
+        return static_cast<int>(most);
+    });
+}
+
 TEST(Crowd, NobodyIsLostThroughAGameOverAndARestart) {
     bool isLong = std::getenv("TARNWATCH_LONG");
     int guests = isLong ? 63 : 5, minutes = isLong ? 10 : 1;
@@ -22,6 +32,8 @@ TEST(Crowd, NobodyIsLostThroughAGameOverAndARestart) {
         party.Host({.mission = "arena_dm.bms",
                     .lines = "startdelay 1\nrespawn_time 1\nmax_kills 0\nmpmaxplayers " + std::to_string(guests + 1) +
                              "\ntime_limit " + std::to_string(isLong ? 8 : 1) + "\n"});
+    int debt = 0;
+    party.onTick = [&] { debt = std::max(debt, HighestDebt(host)); };
     for (int i = 0; i < guests; ++i) party.Join("Guest" + std::to_string(i));
     auto allEntered = [&] {
         return std::ranges::all_of(party.members, [](auto& member) { return HasEntered(*member); });
@@ -43,4 +55,6 @@ TEST(Crowd, NobodyIsLostThroughAGameOverAndARestart) {
     EXPECT_EQ(host.Ask([] { return server_CountConnectedSlots(); }), guests + 1);
     EXPECT_EQ(host.Ask([] { return server_State.games_ended; }), 1);
     EXPECT_LE(host.MemoryMB(), before + 16);
+    EXPECT_LT(debt, 16000) << "who plays must never wait at the gate";
+    party.onTick = {};
 }

@@ -12,6 +12,7 @@
 #include "net/client/joining/joining.h"
 #include "net/client/talk/calls.h"
 #include "net/client/talk/console.h"
+#include "net/session/gate.h"
 #include "net/session/peers.h"
 #include "server/checks/checks.h"
 #include "server/requests.h"
@@ -26,22 +27,24 @@
 template <typename Record> Record RecordOf(void (*handler)(ServerPlayerSlot*, const Record&));
 template <typename Record> Record RecordOf(void (*handler)(const Record&));
 
+template <auto Handler, uint32_t SENDER> static void Take(VexaNPConnection* from, ByteReader& body) {
+    ServerPlayerSlot* slot = server_AcceptSender(from, SENDER);
+    if (slot) Handler(slot, net_ReadMessage<decltype(RecordOf(Handler))>(&body));
+}
 template <auto Handler, uint32_t SENDER> static constexpr VexaNPMessageRow Request(const char* name) {
-    using Record = decltype(RecordOf(Handler));
-    return {Record::ID, name, [](VexaNPConnection* from, ByteReader& body) {
-                ServerPlayerSlot* slot = server_AcceptSender(from, SENDER);
-                if (slot && body.Size() <= BODY_MOST) Handler(slot, net_ReadMessage<Record>(&body));
-            }};
+    return {decltype(RecordOf(Handler))::ID, name,
+            [](VexaNPConnection* from, ByteReader& body) { net_TakeRequest(from, body, Take<Handler, SENDER>); }};
 }
 
 // Of somebody who has no slot yet.
 template <typename Record> Record RecordOf(void (*handler)(NetworkConnection*, const Record&));
+template <auto Handler> static void TakeAdmission(VexaNPConnection* from, ByteReader& body) {
+    NetworkConnection* peer = game_Role.host ? net_GetPeer(from) : nullptr;
+    if (peer && !peer->slot) Handler(peer, net_ReadMessage<decltype(RecordOf(Handler))>(&body));
+}
 template <auto Handler> static constexpr VexaNPMessageRow Admission(const char* name) {
-    using Record = decltype(RecordOf(Handler));
-    return {Record::ID, name, [](VexaNPConnection* from, ByteReader& body) {
-                NetworkConnection* peer = game_Role.host ? net_GetPeer(from) : nullptr;
-                if (peer && !peer->slot && body.Size() <= BODY_MOST) Handler(peer, net_ReadMessage<Record>(&body));
-            }};
+    return {decltype(RecordOf(Handler))::ID, name,
+            [](VexaNPConnection* from, ByteReader& body) { net_TakeRequest(from, body, TakeAdmission<Handler>); }};
 }
 
 template <auto Handler> static constexpr VexaNPMessageRow Message(const char* name) {

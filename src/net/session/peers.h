@@ -2,6 +2,7 @@
 // A record lives from the protocol's "peer added" to its "peer removed"; it points to its player slot, and back.
 #pragma once
 #include "core/bytes/bytes.h"
+#include "net/session/gate.h"
 #include "net/session/joining/joininfo.h"
 #include "net/session/rates.h"
 #include <list>
@@ -43,6 +44,7 @@ struct NetworkConnection {
     uint32_t state_since = 0;   // milliseconds of the system
     uint32_t queued_ms = 0, setup_ms = 0, in_game_ms = 0, after_game_ms = 0;
     uint32_t closing_since = 0;   // milliseconds of the system
+    RequestAccount requests;
 
     // --- joining
     Bytes cookie;             // of the player's profile, in online games: names and values

@@ -2,6 +2,7 @@
 #include "combat/weapons/classes/charattr.h"
 #include "core/log/assert.h"
 #include "core/log/log.h"
+#include "net/session/gate.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "server/slots/slots.h"
@@ -26,7 +27,9 @@ int net_SendToServer(uint8_t id, uint32_t delivery, std::span<const uint8_t> bod
 }
 
 void net_SendOnConnection(const NetworkConnection* peer, uint8_t id, uint32_t delivery, std::span<const uint8_t> body) {
-    if (peer && peer->np && Fits(id, body)) peer->np->SendMessage(id, body, delivery);
+    if (!peer || !peer->np || !Fits(id, body)) return;
+    net_ChargeSending(body.size());
+    peer->np->SendMessage(id, body, delivery);
 }
 
 static bool IsMedic(const ServerPlayerSlot* slot) {

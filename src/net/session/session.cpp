@@ -6,6 +6,7 @@
 #include "lobby/client.h"
 #include "lobby/lobby.h"
 #include "net/client/client.h"
+#include "net/session/gate.h"
 #include "net/session/joining/lan.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
@@ -255,7 +256,9 @@ void net_PumpClientPhase1() { Pump(NP_CLIENT_SIDE | FIRST_PHASE); }
 void net_PumpClientPhase2() { Pump(NP_CLIENT_SIDE | LAST_PHASE); }
 
 void net_PumpHostPhase1() {
-    if (net_Manager.hosting) Pump(NP_HOST_SIDE | FIRST_PHASE);
+    if (!net_Manager.hosting) return;
+    net_TakeWaitingRequests();
+    Pump(NP_HOST_SIDE | FIRST_PHASE);
 }
 
 void net_PumpHostPhase2() {

@@ -31,9 +31,10 @@ static uint32_t RefireTime(const WeaponDef* weapon) {
     return static_cast<uint32_t>(std::max(ticks - 1, 0));
 }
 
-// Where they fired counts, not the differences that come with it: their whole metres are lost.
+// Where they fired counts, not the differences that come with it: their whole metres are lost. Ammunition without a
+// weapon leaves only vehicles, and those fire it here, too: from a guest it would be a shot that nothing checks.
 void server_OnShot(ServerPlayerSlot* slot, const ShotRequest& request) {
-    if (slot->isHostSlot || !MayShoot(*slot, request)) return;
+    if (slot->isHostSlot || (request.flags & SHOT_BY_AMMO) || !MayShoot(*slot, request)) return;
     auto angle = [](int32_t top) { return static_cast<Angle>(static_cast<uint32_t>(top) << 16); };
     FixedPose muzzle{request.position, angle(request.heading), angle(request.pitch)};
     DCB* target = dcb_FromHandle(request.target);
@@ -48,8 +49,7 @@ void server_OnShot(ServerPlayerSlot* slot, const ShotRequest& request) {
                                                  .extra = request.extra,
                                                  .round_id = request.round_id});
     if (result != SHOT_FIRED || !slot->fire_clock.timed) return;
-    const WeaponDef* weapon = request.flags & SHOT_BY_AMMO ? nullptr : wpn_GetDef(request.index);
-    slot->fire_clock.next_allowed = request.time + RefireTime(weapon);
+    slot->fire_clock.next_allowed = request.time + RefireTime(wpn_GetDef(request.index));
 }
 
 // --- Objects
@@ -63,15 +63,11 @@ void server_OnUnknownObject(ServerPlayerSlot* slot, const UnknownObjectRequest& 
         net_Send(ToSlot(slot), ObjectDeletedMessage{{request.object}});
 }
 
-static bool IsNear(const DCB& player, const DCB& object) {
-    static constexpr Fixed ARM = 10 * FIXED_ONE;   // their own position here lags behind
-    return math_Length(player.pose.position - object.pose.position) - object.size < ARM;
-}
-
 void server_OnDoor(ServerPlayerSlot* slot, const DoorRequest& request) {
     static constexpr int PARTS_MOST = 16;   // a second; each wing of a door is one
     DCB* door = dcb_FromHandle(request.door);
     if (!door || !door->item || request.part < 1 || request.part > door->item->door_count) return;
-    if ((slot->player->flags & DCB_DEAD) || !IsNear(*slot->player, *door) || !slot->doors.Take(PARTS_MOST)) return;
+    if ((slot->player->flags & DCB_DEAD) || !server_IsNear(*slot->player, *door) || !slot->doors.Take(PARTS_MOST))
+        return;
     obj_OperateDoorPart(door, request.part, static_cast<FaderState>(request.state));
 }

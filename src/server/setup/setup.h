@@ -19,7 +19,7 @@ enum SlotState : int32_t;
 
 void server_BuildDownloads();   // at mission start, before anybody is answered
 
-// Also who has played may ask again: they come in anew, and nobody sees them until then.
+// Nobody sees them from here on until they enter.
 void server_BeginStep(ServerPlayerSlot* slot, SlotState state);
 void server_SetupStep(ServerPlayerSlot* slot);
 void server_WorldStep(ServerPlayerSlot* slot);

@@ -15,7 +15,6 @@
 #include "server/talk/commandwords.h"
 #include "vexa/np/protocol.h"
 #include "world/env/daytime.h"
-#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/seats/seats.h"
@@ -30,7 +29,6 @@ void server_BeginStep(ServerPlayerSlot* slot, SlotState state) {
     if (PersonDcb* player = slot->player) {
         spawn_RemoveFromQueues(slot);
         dcb_ServerDismount(player);
-        dcb_DropCarried(player);   // or they would come in again at their base, flag and all
         player->flags |= DCB_HIDDEN;
     }
     server_SetSlotState(slot, state);
@@ -39,8 +37,9 @@ void server_BeginStep(ServerPlayerSlot* slot, SlotState state) {
     slot->missed_actions.clear();
 }
 
+// Not in the middle of a game: whoever enters is protected for some seconds, and would be so for ever.
 void server_OnSetup(ServerPlayerSlot* slot, const SetupRequest&) {
-    if (!slot->isHostSlot) server_BeginStep(slot, SLOT_SETUP);
+    if (!slot->isHostSlot && !slot->IsInGame()) server_BeginStep(slot, SLOT_SETUP);
 }
 
 // --- The steps

@@ -21,7 +21,7 @@ enum WorldStep : int16_t {
 static uint32_t Now() { return std::max(time_TickMs(), 1u); }
 
 void server_OnWorld(ServerPlayerSlot* slot, const WorldRequest&) {
-    if (slot->isHostSlot) return;
+    if (slot->isHostSlot || slot->IsInGame()) return;
     server_BeginStep(slot, SLOT_WORLD);
     net_Send(ToSlot(slot), WorldBeginsMessage{{Now()}});
 }

@@ -57,7 +57,7 @@ void server_SetClass(ServerPlayerSlot* slot, int characterClass) {
     slot->playerClass = static_cast<uint32_t>(characterClass);
     bool changes = std::exchange(slot->player->character_class, characterClass) != characterClass;
     charattr_Dress(slot->player);
-    if (changes) net_Send(TO_REMOTE_PLAYERS, server_DescribePlayer(*slot, INFO_CLASS));
+    if (changes) net_Send(Relayed(TO_REMOTE_PLAYERS), server_DescribePlayer(*slot, INFO_CLASS));
 }
 
 void server_RearmSlot(ServerPlayerSlot* slot) {

@@ -7,6 +7,12 @@
 
 static constexpr int FIRE_TEAMS = 3, ORDERS_LINES = 2;
 
+// A leader's program answers whoever joins them with all its waypoints; and a recruit reads a line and hears a voice.
+static bool MayCall(ServerPlayerSlot* slot) {
+    static constexpr int CALLS_MOST = 3;   // a second
+    return slot->reports.Take(CALLS_MOST);
+}
+
 // --- Membership
 
 static bool IsMemberOf(const ServerPlayerSlot& slot, const ServerPlayerSlot& leader) {
@@ -33,14 +39,14 @@ void server_OnFireTeam(ServerPlayerSlot* slot, const FireTeamRequest& request) {
         return;
     }
     const ServerPlayerSlot* leader = FindMate(*slot, request.leader);
-    if (!leader || slot->fireTeamLeader == leader->number || Follows(leader, slot)) return;
+    if (!leader || slot->fireTeamLeader == leader->number || Follows(leader, slot) || !MayCall(slot)) return;
     slot->fireTeamLeader = static_cast<uint8_t>(leader->number);
     slot->fireTeamRole = 0;
     net_Send(Relayed(ToTeam(slot->team)), FireTeamMessage{leader->number, slot->number});
 }
 
 void server_OnRecruit(ServerPlayerSlot* slot, const RecruitRequest& request) {
-    if (const ServerPlayerSlot* wanted = FindMate(*slot, request.member))
+    if (const ServerPlayerSlot* wanted = FindMate(*slot, request.member); wanted && MayCall(slot))
         net_Send(Relayed(ToPlayer(wanted)), RecruitMessage{slot->number});
 }
 

@@ -114,6 +114,15 @@ TEST_F(Blasts, ASatchelWaitsForItsDetonator) {
     EXPECT_EQ(FindPlaced("satchel"), nullptr);
 }
 
+TEST_F(Blasts, TwentyChargesOfAKindLieAtMost) {
+    for (const char* ammo : {"satchel", "claymore"}) {
+        for (int i = 0; i < 22; ++i) Shoot(ammo, Meadow(i, 0, 1), Meadow(i + 5, 0, 1), game.player);
+        game.Play(120);
+        EXPECT_EQ(std::ranges::count(dcb_Moving(), ammo_FindByName(ammo), &VehicleDcb::ammo), 20) << ammo;
+        EXPECT_EQ(rounds_CountActive(), 0);
+    }
+}
+
 TEST_F(Blasts, AClaymoreSparesItsOwnTeam) {
     DCB* mine = Lay("claymore");
     ASSERT_NE(mine, nullptr);

@@ -5,6 +5,7 @@
 #include "net/client/client.h"
 #include "net/messages/message.h"
 #include "net/session/manager.h"
+#include "net/session/peers.h"
 #include "server/slots/slots.h"
 #include "support/party/party.h"
 #include "support/peers/rubbish.h"
@@ -61,9 +62,10 @@ protected:
 
     void Attack(PartyMember& mallory, int id, int ticks) {
         for (int tick = 0; tick < ticks; ++tick) {
-            host.Ask([] {   // out of the line of fire
+            host.Ask([] {
                 for (ServerPlayerSlot& slot : server_Slots())
-                    if (slot.player) slot.player->invulnerable = -1;
+                    if (slot.player) slot.player->invulnerable = -1;              // out of the line of fire
+                for (NetworkConnection& peer : net_Peers()) peer.requests = {};   // all of them are answered at once
             });
             mallory.Ask(SEND, id, id * 1000 + tick);
             party.Tick();

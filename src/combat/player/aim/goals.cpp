@@ -195,10 +195,13 @@ void player_UpdateGoal() {
 
 MarkerDcb* player_ReceiveWaypoint(Fixed x, Fixed y, std::string_view name, DCB* sender) {
     name = name.empty() ? "Unknown" : name.substr(0, sizeof DCB::name - 1);
+    int count = 0;
     for (MarkerDcb& old : dcb_Waypoints()) {
-        bool there = old.item_index && old.pose.position.x == x && old.pose.position.y == y;
-        if (there && old.sender == sender && old.name == name) dcb_Clear(&old);
+        if (!old.item_index || old.sender != sender) continue;
+        if (old.pose.position.x == x && old.pose.position.y == y && old.name == name) return &old;
+        ++count;
     }
+    if (count >= WAYPOINTS_EACH) return nullptr;
     int item = itm_FindById(ITEM_ID_PLAYER_WAYPOINT);
     MarkerDcb* marker = item ? dcb_AsMarker(dcb_AllocObject(POOL_WAYPOINTS, /*key=*/1)) : nullptr;
     if (!marker) return nullptr;

@@ -31,5 +31,7 @@ void wpt_AdvanceCompleted();       // after a mission event has completed some
 // False: one of the win conditions that the goal names is still open. `out` is true when it names any and all are met.
 bool player_GoalConditionsMet(const DCB* goal, bool* out);
 
+// The markers that players set for each other. There is room for 128 of all: none of them fills another's map.
+inline constexpr int WAYPOINTS_EACH = 16;
 MarkerDcb* player_ReceiveWaypoint(Fixed x, Fixed y, std::string_view name, DCB* sender);   // null: too many
 void player_DeleteObject(DCB* object);

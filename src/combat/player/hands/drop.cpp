@@ -8,8 +8,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/seats/seats.h"
 
-static constexpr int LIFE_IN_NETWORK = 11160, LIFE_ALONE = 37200;   // ticks on the ground: 3 and 10 minutes
-
 bool player_DropWeapon(DCB* player) { return player && player == player_Local && player_DropWeaponNow(player); }
 
 static uint8_t TopByte(Angle angle) { return static_cast<uint8_t>(angle >> 24); }
@@ -33,7 +31,7 @@ bool player_DropWeaponNow(DCB* player) {
                         .heading = TopByte(player->pose.yaw),
                         .pitch = TopByte(player->pose.pitch),
                         .flags = DropRequest::SLOW,
-                        .lifetime = game_Role.network_game ? LIFE_IN_NETWORK : LIFE_ALONE};
+                        .lifetime = game_Role.network_game ? DropRequest::LIFE_IN_NETWORK : DropRequest::LIFE_ALONE};
     if (player->flags & DCB_CARRIED) request.flags |= DropRequest::THROWN;
     net_SendToServer(request);
     return true;

@@ -120,6 +120,16 @@ void obj_GrenadeMotion(DCB* object) {
 
 // --- Charges
 
+// At an armory they may take new ones for ever. All of them go off at once, and everybody is told of each: above a
+// few hundred that would end the connections.
+static bool IsOneTooMany(const Round& round) {
+    static constexpr int CHARGES_MOST = 20;   // of one kind and owner
+    auto isAlike = [&round](const VehicleDcb& object) {
+        return object.item_index && object.carrier == round.carrier && object.ammo == round.ammo;
+    };
+    return std::ranges::count_if(dcb_Moving(), isAlike) >= CHARGES_MOST;
+}
+
 static void Place(Round* round, DCB* on) {
     DCB* charge = dcb_AllocObject(POOL_MOVING, 0);
     if (!charge) charge = dcb_AllocObject(POOL_MOVING, /*key=*/1);
@@ -141,6 +151,7 @@ void obj_ChargeMotion(DCB* object) {
     Bounce(round, *contact);
     if (!rests) return;
     round->velocity = {};
+    if (IsOneTooMany(*round)) return rounds_Free(round);
     if (game_Role.host) Place(round, contact->object);
 }
 

@@ -15,7 +15,6 @@
 #include <algorithm>
 #include <utility>
 
-static constexpr size_t OWN_WAYPOINTS_MOST = 16;
 static constexpr int CLOSE_BUTTON_GAP = 5;   // pixels, to the waypoint's right
 
 struct MapLook {
@@ -124,7 +123,7 @@ static void OnNameEntered(MenuEvent event, const WindowEvent&, int) {
 
 static void OnNameOk(MenuEvent, const WindowEvent&, int) {
     auto* name = CMAP.Find<_EditWnd>("WPNAME");
-    if (name && player_Local && cmap_GetWaypoints().size() < OWN_WAYPOINTS_MOST) {
+    if (name && player_Local) {
         std::string text = name->GetText().substr(0, NAME_MOST);
         if (const MarkerDcb* made = player_ReceiveWaypoint(newWaypoint.x, newWaypoint.y, text, player_Local))
             client_SendWaypoint(NOBODY, made);
@@ -161,7 +160,7 @@ static void FindHovered(MenuScale scale, MenuPoint at) {
 // ---- The screen ----
 
 static void OnMouse(MenuEvent event, const MouseEventData& mouse) {
-    bool places = mnu_IsLeftPress(event) && IsPlacing() && cmap_GetWaypoints().size() < OWN_WAYPOINTS_MOST;
+    bool places = mnu_IsLeftPress(event) && IsPlacing() && cmap_GetWaypoints().size() < WAYPOINTS_EACH;
     if (places) return AskForName(*mouse.window, mouse.at);
     look.view.OnMouse(event, mouse);
     bool hovers = event == EVENT_MOUSE_MOVE && !look.view.panning && !look.view.zooming;
