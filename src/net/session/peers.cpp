@@ -1,6 +1,7 @@
 #include "net/session/peers.h"
 #include "game/role.h"
 #include "menu/online.h"
+#include "net/session/joining/errors.h"
 #include "net/session/manager.h"
 #include "net/session/quality.h"
 #include "platform/system/timer.h"
@@ -9,6 +10,7 @@
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
 #include "server/stats/records.h"
+#include "server/stats/serverlog.h"
 #include "vexa/np/connection.h"
 
 static std::list<NetworkConnection> peers;
@@ -71,6 +73,7 @@ bool net_IsPeerClosing(const NetworkConnection* peer) { return peer && peer->np 
 
 int net_DisconnectPeer(NetworkConnection* peer, std::string_view text, int code, std::string_view reason) {
     if (!peer || !peer->np || peer->np->closing) return 0;
+    if (!peer->slot) server_LogRefusal(peer->address, peer->info.player_name, net_DescribeDisconnect(code));
     peer->np->SetDisconnectInfo({.side = VexaNPDisconnectInfo::HOST,
                                  .code = VexaNPDisconnectInfo::GAME,
                                  .text = std::string(text.substr(0, 127)),
@@ -158,6 +161,10 @@ static int OnPeerAdded(VexaNPConnection* connection) {
     return server_NewSlotForPeer(peer) ? 0 : -1;
 }
 
+static void OnPeerRefused(uint32_t address, int failure, int failureNumber) {
+    server_LogRefusal(address, /*name=*/"", net_DescribeRefusal(failure, failureNumber));
+}
+
 static void OnPeerHeard(VexaNPConnection* connection) { ++connection->protocol->session.players; }
 
 static void OnPeerRemoved(VexaNPConnection* connection) {
@@ -195,6 +202,7 @@ void net_InstallHostCallbacks(VexaNPProtocol* protocol) {
     };
     protocol->onHostStopped = [] { SetSocketBuffers(0); };
     protocol->onPeerJoining = OnPeerJoining;
+    protocol->onPeerRefused = OnPeerRefused;
     protocol->onPeerAdded = OnPeerAdded;
     protocol->onPeerHeard = OnPeerHeard;
     protocol->onPeerRemoved = OnPeerRemoved;
