@@ -161,10 +161,6 @@ static int OnPeerAdded(VexaNPConnection* connection) {
     return server_NewSlotForPeer(peer) ? 0 : -1;
 }
 
-static void OnPeerRefused(uint32_t address, int failure, int failureNumber) {
-    server_LogRefusal(address, /*name=*/"", net_DescribeRefusal(failure, failureNumber));
-}
-
 static void OnPeerHeard(VexaNPConnection* connection) { ++connection->protocol->session.players; }
 
 static void OnPeerRemoved(VexaNPConnection* connection) {
@@ -174,6 +170,10 @@ static void OnPeerRemoved(VexaNPConnection* connection) {
     connection->user = nullptr;
     if (connection->heard) --connection->protocol->session.players;
     peers.remove_if([peer](const NetworkConnection& other) { return &other == peer; });
+}
+
+static void OnPeerRefused(uint32_t address, int failure, int failureNumber) {
+    server_LogRefusal(address, /*name=*/"", net_DescribeRefusal(failure, failureNumber));
 }
 
 static void SetSocketBuffers(int players) {
