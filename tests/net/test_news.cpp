@@ -93,7 +93,7 @@ TEST_F(Together, AllReadTheSameReasonForAVictory) {
         for (const ResultLine& line : overlay_GetResultLines()) text += line.text + "\n";
         return text;
     };
-    std::string hosts = host->Ask(results);
-    EXPECT_NE(hosts.find("led when time ran out"), hosts.npos) << hosts;
-    EXPECT_EQ(guest->Ask(results), hosts);
+    std::string read = host->Ask(results);
+    EXPECT_NE(read.find("led when time ran out"), read.npos) << read;
+    EXPECT_EQ(guest->Ask(results), read);
 }
