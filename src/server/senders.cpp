@@ -15,6 +15,7 @@
 #include "net/messages/mission.h"
 #include "net/messages/players.h"
 #include "net/messages/talk.h"
+#include "net/session/joining/errors.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"
@@ -283,5 +284,6 @@ void server_SendDefinitionChecks() {
 void server_PuntSlot(ServerPlayerSlot* slot, int code, std::string_view text, std::string_view reason) {
     if (!slot || !slot->inUse || net_IsPeerClosing(slot->connection)) return;
     slot->Disconnect(text, code, reason);
-    if (net_IsPeerClosing(slot->connection)) server_LogPlayer(*slot, "is sent away: " + std::string(reason));
+    if (net_IsPeerClosing(slot->connection))
+        server_LogPlayer(*slot, "is sent away: \"" + net_DescribeDisconnect(code, std::string(text)) + "\"");
 }

@@ -200,6 +200,25 @@ TEST_F(HudDisplay, WithoutGpsIconsTheComradesLeaveTheMap) {
     EXPECT_GT(Compare(with, game.Draw(), CORNER_MAP).pixels, 0);
 }
 
+// Nor is who has yet to choose where to come in.
+TEST_F(HudDisplay, WhoOnlyWatchesIsOnNoMap) {
+    StagedNetworkGame staged(GAMETYPE_TDM);
+    PersonDcb* mate = dcb_AsPerson(dcb_FindBySsn(SSN_FRIEND));
+    mate->pose.position = mate->previous.position = Beside(game, 30, 10);
+    client_Players.entries.resize(2);
+    ClientPlayerEntry& entry = client_Players.entries[1];
+    auto isShown = [&] {
+        entry = {};
+        Picture without = game.Draw();
+        entry = {.in_use = true, .slot = 1, .object = mate, .name = "Ann"};
+        return Compare(without, game.Draw(), CORNER_MAP).pixels > 0;
+    };
+    EXPECT_TRUE(isShown());
+    mate->flags |= DCB_HIDDEN;
+    EXPECT_FALSE(isShown());
+    client_Players.entries.resize(1);
+}
+
 TEST_F(HudDisplay, AGunnersCrosshairIsTighter) {
     constexpr int MEDIC = 5, GUNNER = 7;
     game.player->character_class = MEDIC;

@@ -1,8 +1,10 @@
 // What a match says: how it stands, what has been destroyed, who has won and what comes next, alike to everybody.
+#include "game/game.h"
 #include "game/text/messages.h"
 #include "hud/elements/elements.h"
 #include "hud/overlays/panels/panels.h"
 #include "net/together.h"
+#include "server/rules/teams.h"
 #include "world/objects/items/itemdef.h"
 
 static std::string ReadScore(PartyMember& member) {
@@ -76,4 +78,22 @@ TEST_F(Together, TheNextGameIsNamedAndCountedDownTo) {
         if (*beginning != 'N') break;
         ASSERT_TRUE(party.Until([&] { return IsPlaying(*guest) && guest->Ask(next).empty(); }, 120));
     }
+}
+
+// Whether time has run out decides it: the guests' clocks are off, and on the hill the host ends it early.
+TEST_F(Together, AllReadTheSameReasonForAVictory) {
+    Begin(/*badLine=*/true, "arena_tdm.bms");
+    host->Ask([] {
+        stats_SetCounter(&server_GetTeamRecord(1)->stats, STAT_ENEMY_KILLS, 3);
+        game_Session.time_left = 0;
+    });
+    ASSERT_TRUE(party.Until([&] { return guest->Ask([] { return client_State.game_over.time != 0; }); }, 10));
+    auto results = [] {
+        std::string text;
+        for (const ResultLine& line : overlay_GetResultLines()) text += line.text + "\n";
+        return text;
+    };
+    std::string read = host->Ask(results);
+    EXPECT_NE(read.find("led when time ran out"), read.npos) << read;
+    EXPECT_EQ(guest->Ask(results), read);
 }

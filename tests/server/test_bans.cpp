@@ -1,5 +1,6 @@
 // Who may not join: addresses and accounts, their files, and the console commands.
 #include "core/files/files.h"
+#include "game/settings/profile.h"
 #include "game/settings/settings.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
@@ -72,6 +73,10 @@ TEST_F(Bans, AnAddressIsFreedWithoutARestart) {
     std::string problem;
     EXPECT_TRUE(server_AdminCommand(nullptr, "unban 127.0.0.2", &problem));
     EXPECT_EQ(problem, "127.0.0.2 is not banned.");
+    for (const char* none : {"383.0.0.1", "4294967423.0.0.1", "127.0.0", "0.0.0.0"}) {
+        EXPECT_TRUE(server_AdminCommand(nullptr, std::string("unban ") + none, &problem));
+        EXPECT_EQ(problem, std::string(none) + " is no address.");
+    }
     ServerPlayerSlot guest;
     server_AdminCommand(&guest, "unban 127.0.0.1");
     EXPECT_TRUE(server_IsAddressBanned(ADDRESS_SELF)) << "a guest's word does not count";
@@ -81,6 +86,14 @@ TEST_F(Bans, AnAddressIsFreedWithoutARestart) {
         EXPECT_FALSE(server_IsAddressBanned(ADDRESS_SELF));
         EXPECT_FALSE(server_IsNameBanned("Eve"));
         server_LoadIpBans();   // as the next start does
+    }
+}
+
+// Every fresh install has the same one.
+TEST_F(Bans, TheNameOfWhoHasNoneIsNotBanned) {
+    for (const char* name : {profile_DefaultName(), NET_NO_NAME, "Eve"}) {
+        server_BanAddress(ADDRESS_SELF, name);
+        EXPECT_EQ(server_IsNameBanned(name), std::string_view(name) == "Eve") << name;
     }
 }
 

@@ -1,4 +1,5 @@
 // An operator at work beside the players: whole programs, and a client that shares no code with them.
+#include "combat/rules/score/gameinfo.h"
 #include "combat/weapons/availability.h"
 #include "game/game.h"
 #include "game/role.h"
@@ -81,12 +82,22 @@ TEST(Operator, PlayersSeeWhatIsDone) {
     EXPECT_TRUE(
         party.Until([&] { return guest.Ask([] { return game_Session.time_left / TICKS_PER_MINUTE; }) == 2; }, 5));
 
+    for (const char* change : {"SET KillLimit 7", "SET Tracers 0"})
+        EXPECT_EQ(anna.Ask(change), "OK - Setting Changed.") << change;
+    auto hasNewRules = [] {
+        const EndCondition* limit = gameinfo_GetFlagRule(&game_Info, 0);   // what the information page lists
+        return game_Match.max_kills == 7 && (game_Match.mpattrib & RULE_NO_TRACERS) && limit && limit->value == 7;
+    };
+    EXPECT_TRUE(party.Until([&] { return guest.Ask(hasNewRules); }, 5));
+    EXPECT_EQ(guest.Ask([] { return game_Session.time_left / TICKS_PER_MINUTE; }), 2) << "their clock goes on";
+
     EXPECT_EQ(anna.Ask("SET VotePercent inf"), "ERROR - Value Not Readable.");
     EXPECT_EQ(anna.Ask("SET ServerPassword sesame"), "OK - Setting Changed.");
     PartyMember& stranger = party.Join("Max");
     stranger.ExpectEnd();
     PartyMember& friendly = party.Join("Ann", {.arguments = {"/PASSWORD", "sesame"}});
     EXPECT_TRUE(party.Until([&] { return IsInGame(friendly); }));
+    EXPECT_TRUE(party.Until([&] { return friendly.Ask(hasNewRules); }, 5)) << "who comes later has them, too";
     EXPECT_FALSE(IsInGame(stranger));
 
     EXPECT_EQ(anna.Ask("CMD ban_player 99"), "ERROR - There is no player 99 to ban.");
@@ -129,8 +140,11 @@ TEST(Operator, TheCycleGoesOnWithEverybodyInIt) {
     EXPECT_EQ(guest.Ask(team), hosts);
     ASSERT_TRUE(next() && plays("arena_ctf.bms"));
     guests = guest.Ask(team);
+    party.Tick(TICKS_PER_SECOND);   // who has just come hears nothing yet
     EXPECT_EQ(anna.Ask("PLAYER SWAPTEAM 1"), "OK - Player Swapped.");
     EXPECT_TRUE(party.Until([&] { return guest.Ask(team) == 3 - guests; }, 5));
+    EXPECT_TRUE(
+        party.Until([&] { return host.HasRead("Vic has joined the ") && guest.HasRead("Vic has joined the "); }, 5));
     ASSERT_TRUE(next() && plays("arena_dm.bms"));
     EXPECT_EQ(host.Ask([] { return server_MissionCycle().entries.size(); }), 2u);
 

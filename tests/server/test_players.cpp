@@ -54,6 +54,10 @@ TEST(Players, GetTheSideThatTheyAskForAndMayChangeIt) {
     EXPECT_EQ(guest.Ask(team), hosts);
     guest.Ask([] { client_SendTeamChange(); });
     EXPECT_TRUE(party.Until([&] { return guest.Ask(team) == 3 - hosts; }, 5));
+    std::string side = hosts == 1 ? "Vic has joined the Rebels." : "Vic has joined the Tarnwatch side.";
+    EXPECT_TRUE(party.Until([&] { return host.HasRead(side); }, 5));
+    EXPECT_FALSE(host.HasRead("did not make it"));
+    EXPECT_EQ(guest.Ask([] { return client_State.last_notice; }), side) << "the death screen shows it";
 }
 
 TEST(Players, DieAndComeBackAlsoInTheCountDown) {

@@ -25,6 +25,32 @@
 #include <chrono>
 #include <thread>
 
+static std::string ReadServerLog() {
+    server_FlushLog();
+    Bytes data;
+    file_ReadDiskAll("_svrlog.txt", &data);
+    return {data.begin(), data.end()};
+}
+
+// A stranger who knocks without end, also under others' addresses, fills neither the disk nor the screen; and who is
+// refused beside a single one is still told of.
+TEST(ServerLog, TellsOfThoseWhoAreRefusedButNotOfEachTime) {
+    constexpr uint32_t STRANGER = 0x0100000A;
+    server_EnableLog(true);
+    server_LogRefusal(STRANGER, "Eve\nPlayer Vic", "The password is wrong.");
+    for (int i = 0; i < 1000; ++i) server_LogRefusal(STRANGER, "Eve", "The password is wrong.");
+    server_LogRefusal(STRANGER + 1, "", "The server is full.");
+    std::string log = ReadServerLog();
+    EXPECT_TRUE(log.starts_with("Eve?Player Vic(10.0.0.1) may not come in: \"The password is wrong.\" - ")) << log;
+    EXPECT_NE(log.find("\n11.0.0.1 may not come in: \"The server is full.\" Before, 1000 more were refused. - "),
+              log.npos)
+        << log;
+    EXPECT_EQ(std::ranges::count(log, '\n'), 2);
+    for (uint32_t forged = 0; forged < 10000; ++forged) server_LogRefusal(forged, "Eve", "The password is wrong.");
+    EXPECT_LE(std::ranges::count(ReadServerLog(), '\n'), 60);
+    server_EnableLog(false);
+}
+
 TEST(ServerStatistics, CountACycleAndACompletion) {
     StatsTimes times;
     for (StatsState state :

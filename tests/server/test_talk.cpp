@@ -1,10 +1,12 @@
 // What players may say to each other through a host, and what it makes of requests that nobody honest sends.
 #include "game/game.h"
+#include "game/text/gametext.h"
 #include "net/messages/fireteams.h"
 #include "net/messages/players.h"
 #include "net/messages/talk.h"
 #include "support/host.h"
 #include "support/peers/guest.h"
+#include "support/support.h"
 #include "world/world.h"
 
 static constexpr int SOLDIER = 5007;
@@ -106,15 +108,34 @@ TEST_F(Talk, ALeaderCommandsTheirOwnMembersOnly) {
 }
 
 TEST_F(Talk, EnoughVotesSendAPlayerAway) {
+    test_UseContent();
+    text_LoadTables();
     game_Match.puntvote = 1;
+    auto read = [&] {
+        std::string lines;
+        for (const TextMessage& text : ann.Heard<TextMessage>()) lines += text.text + "\n";
+        return lines;
+    };
+    std::string accused = red.slot->name;
     ann.Send(VoteRequest{red.slot->number});
     ann.Send(VoteRequest{red.slot->number});
     Settle();
     EXPECT_TRUE(red.line->connected);
+    std::string wish = ann.slot->name + " wants " + accused + " to be sent away: 1 of 2 votes.\n";
+    EXPECT_EQ(read(), wish);
+    for (int i = 0; i < 20; ++i) ann.Send(VoteRequest{i % 2 ? red.slot->number : NOBODY});   // in silence
+    ann.Send(VoteRequest{});
     bob.Send(VoteRequest{red.slot->number});
+    Settle();
+    EXPECT_TRUE(red.line->connected) << "who has thought better of it is counted";
+    ann.Send(VoteRequest{red.slot->number});
     Run([&] { return !red.line->connected; });
     EXPECT_EQ(red.line->why.secondCode, 40);
     EXPECT_EQ(ann.slot->vote, NO_SLOT);
+    Settle();
+    EXPECT_EQ(read(), wish + bob.slot->name + " wants " + accused + " to be sent away: 1 of 2 votes.\n" + accused +
+                          " has been voted out.\n");
+    text_FreeTables();
     game_Match = {};
 }
 

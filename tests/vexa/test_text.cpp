@@ -212,6 +212,7 @@ TEST(VexaNet, ReadsAndWritesAddresses) {
     EXPECT_EQ(VexaNet::AddrPortToPaddedText(address, 70000), "010.000.000.001:65536");
     EXPECT_EQ(VexaNet::ResolveHost("255.255.255.255", false), 0xFFFFFFFF);
     EXPECT_EQ(VexaNet::ResolveHost("localhost", false), 0u);
+    EXPECT_EQ(VexaNet::ResolveHost("266.0.0.1", false), 0u);
     EXPECT_EQ(VexaNet::ResolveHost("localhost", true), 0x0100007Fu);
     EXPECT_EQ(VexaNet::PickHostAddress({0x000000C0, 0x0100000A}), 0x0100000Au);
     EXPECT_EQ(VexaNet::PickHostAddress({0x000000C0, 0x010000C0}), 0x000000C0u);

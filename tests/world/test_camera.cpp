@@ -56,6 +56,23 @@ TEST(Camera, BehindThePlayerItStaysOutOfTheGround) {
     }
 }
 
+TEST(Camera, WhoWatchesATanksDriverSeesTheTankFromOutside) {
+    constexpr int SSN_TANK = 105;
+    PlayedGame game("proving.bms", 0);
+    ASSERT_TRUE(game.ok);
+    DCB* tank = dcb_FindBySsn(SSN_TANK);
+    auto driver = std::ranges::find_if(dcb_People(), [&](const auto& p) { return p.item && &p != game.player; });
+    ASSERT_TRUE(tank && driver != dcb_People().end());
+    driver->mounted_on = tank;
+    driver->mount_kind = MOUNT_DRIVER;
+    cam_SetTarget(&*driver, CAMERA_SPECTATOR);
+    for (int turn = 0; turn < 8; ++turn) {
+        cam_View.followYaw = turn * (ANGLE_QUARTER / 2);
+        cam_UpdateView();
+        EXPECT_GT(math_Length(cam_View.pose.position - tank->pose.position), tank->size) << turn;
+    }
+}
+
 TEST(Camera, TheHeadTiltsToTheSideThatItLeansTo) {
     PlayedGame game("island.bms", 0);
     ASSERT_TRUE(game.ok);

@@ -152,11 +152,13 @@ void profile_Save() {
 
 // Into a mission
 
+const char* profile_DefaultName() { return text_GetGameStringOr("Menu", "CS_NONAME", "New Player"); }
+
 bool profile_ApplySessionOptions() {
     const PlayerProfile* profile = profile_Current();
     if (!profile) return false;
     const LoadoutRecord& loadout = *profile_CurrentLoadout();
-    game_Start.player_name = profile->noName ? text_GetGameStringOr("Menu", "CS_NONAME", "Player") : profile->name;
+    game_Start.player_name = profile->noName ? profile_DefaultName() : profile->name;
     for (int side = 0; side < 2; ++side) {
         game_Start.combination[side] = loadout.side[side].combination;
         game_Start.character_class[side] = loadout.side[side].characterClass;

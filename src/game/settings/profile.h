@@ -63,7 +63,8 @@ constexpr bool profile_MayStandInName(char c) {   // the online service's charac
 }
 // At most 16 characters. False: it is empty or has a blank at an end, which leaves the player without a name.
 bool profile_SetName(PlayerProfile* profile, std::string_view name);
-void profile_Select(int index);   // 0 to 4; others: none
+const char* profile_DefaultName();   // what everybody is called who has not given a name
+void profile_Select(int index);      // 0 to 4; others: none
 void profile_SetDefaults(int index, const char* singlePlayerWeapon = "WPN_M4AUTO");
 
 // Before a mission.

@@ -108,8 +108,10 @@ static void DrawPlayer(const ClientPlayerEntry& entry, int alpha) {
 
 void hud_DrawMapPeople(int alpha, bool names) {
     auto isShown = [](const ClientPlayerEntry& e) {
-        if (!e.in_use || !e.object || !e.object->item) return false;
-        return IsTracked(e.object) && (e.object == hud_Subject.person || hud_IsFriend(e.object) || hud_Feed.enemy_tags);
+        if (!e.in_use || !e.object || !e.object->item || !IsTracked(e.object)) return false;
+        if (e.object == hud_Subject.person) return true;
+        bool isThere = !(e.object->flags & DCB_HIDDEN);   // who watches, or has yet to come in, is nowhere
+        return isThere && (hud_IsFriend(e.object) || hud_Feed.enemy_tags);
     };
     for (const ClientPlayerEntry& entry : client_Players.entries)
         if (isShown(entry))

@@ -38,6 +38,7 @@ void lanscr_Refresh();
 void lanscr_Deactivate();
 void lanscr_StartSearch();
 void lanscr_Join(std::string_view address);
+void lanscr_AskThenJoin();   // opens the screen for who has no name yet; with one, or without, they join net_JoinTarget
 void lanscr_Tick();
 
 void qzscr_Setup();

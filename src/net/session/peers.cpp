@@ -1,6 +1,7 @@
 #include "net/session/peers.h"
 #include "game/role.h"
 #include "menu/online.h"
+#include "net/session/joining/errors.h"
 #include "net/session/manager.h"
 #include "net/session/quality.h"
 #include "platform/system/timer.h"
@@ -9,6 +10,7 @@
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
 #include "server/stats/records.h"
+#include "server/stats/serverlog.h"
 #include "vexa/np/connection.h"
 #include <unordered_map>
 
@@ -72,6 +74,7 @@ bool net_IsPeerClosing(const NetworkConnection* peer) { return peer && peer->np 
 
 int net_DisconnectPeer(NetworkConnection* peer, std::string_view text, int code, std::string_view reason) {
     if (!peer || !peer->np || peer->np->closing) return 0;
+    if (!peer->slot) server_LogRefusal(peer->address, peer->info.player_name, net_DescribeDisconnect(code));
     peer->np->SetDisconnectInfo({.side = VexaNPDisconnectInfo::HOST,
                                  .code = VexaNPDisconnectInfo::GAME,
                                  .text = std::string(text.substr(0, 127)),
@@ -234,6 +237,10 @@ static void OnPeerRemoved(VexaNPConnection* connection) {
     peers.remove_if([peer](const NetworkConnection& other) { return &other == peer; });
 }
 
+static void OnPeerRefused(uint32_t address, int failure, int failureNumber) {
+    server_LogRefusal(address, /*name=*/"", net_DescribeRefusal(failure, failureNumber));
+}
+
 static void SetSocketBuffers(int players) {
     static constexpr int LEAST = 65536, SEND_EACH = 2048, RECEIVE_EACH = 5120;
     net_Manager.manager->SetSendBufferSize(std::max(players * SEND_EACH, LEAST));
@@ -260,6 +267,7 @@ void net_InstallHostCallbacks(VexaNPProtocol* protocol) {
     };
     protocol->onHostStopped = [] { SetSocketBuffers(0); };
     protocol->onPeerJoining = OnPeerJoining;
+    protocol->onPeerRefused = OnPeerRefused;
     protocol->onPeerAdded = OnPeerAdded;
     protocol->onPeerHeard = OnPeerHeard;
     protocol->onPeerRemoved = OnPeerRemoved;

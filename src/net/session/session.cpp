@@ -21,6 +21,7 @@
 #include "server/stats/serverlog.h"
 #include "vexa/np/connection.h"
 #include "vexa/text/address.h"
+#include <algorithm>
 #include <cstdlib>
 #include <utility>
 
@@ -125,12 +126,21 @@ static void TakeDescription(NetSessionDesc session, NetJoinInfo info) {
     net_Manager.join_info = info;
 }
 
+bool net_HasSidePasswords() {
+    return std::ranges::any_of(net_Manager.session.side_passwords, [](const std::string& own) { return !own.empty(); });
+}
+
+std::string net_GetSidePassword(int team) {
+    const NetSessionDesc& session = net_Manager.session;
+    bool hasOwn = (team == 1 || team == 2) && !session.side_passwords[team - 1].empty();
+    return hasOwn ? session.side_passwords[team - 1] : net_HasSidePasswords() ? session.password : "";
+}
+
 static void Describe(VexaNPProtocol* protocol) {
     const NetSessionDesc& session = net_Manager.session;
-    protocol->password = session.password.substr(0, NP_TEXT - 1);
+    protocol->password = net_HasSidePasswords() ? "" : session.password.substr(0, NP_TEXT - 1);
     VexaNPSessionInfo& shown = protocol->session;   // the rest is the protocol's, and still holds
     shown.name = session.name.substr(0, NP_NAME - 1);
-    shown.hasPassword = !session.password.empty();
     shown.numbers = {static_cast<int32_t>(net_ComputeServerFlags()), static_cast<int32_t>(session.flags) + 1};
     shown.maxPlayers = session.max_players;
     shown.texts = {lobby_Client.game_server_id, net_Manager.join_info.expansion};

@@ -3,6 +3,7 @@
 // The games of others: lan.h.
 #pragma once
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 struct NetJoinInfo;
@@ -41,6 +42,10 @@ enum ServerFlag : uint32_t {
     SERVER_FREE_SNIPER_ZOOM = 0x10000,
 };
 uint32_t net_ComputeServerFlags();   // 0 outside network games
+
+// Who joins has one password to give. Where a side has its own, the game's opens only the sides that have none.
+bool net_HasSidePasswords();
+std::string net_GetSidePassword(int team);   // "": it needs none, or the protocol has asked for the game's
 
 bool net_IsClientConnected();
 int net_GetConnectionId();       // of this program's client; 0 without a connection

@@ -5,10 +5,12 @@
 #include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/role.h"
+#include "game/settings/profile.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
+#include "net/session/session.h"
 #include "platform/files/diskfile.h"
 #include "server/slots/slots.h"
 #include "server/stats/serverlog.h"
@@ -193,8 +195,13 @@ bool server_IsAddressBanned(uint32_t address) {
     return address && std::ranges::find(addresses, address, &BannedAddress::address) != addresses.end();
 }
 
+// Whoever has not given a name shares theirs with every other newcomer: only their address is banned.
+static bool IsOwnName(std::string_view name) {
+    return name != NO_NAME && name != NET_NO_NAME && name != profile_DefaultName();
+}
+
 bool server_IsNameBanned(std::string_view name) {
-    return name != NO_NAME && std::ranges::find(addresses, name, &BannedAddress::name) != addresses.end();
+    return IsOwnName(name) && std::ranges::find(addresses, name, &BannedAddress::name) != addresses.end();
 }
 
 bool server_BanSlot(ServerPlayerSlot* slot) {

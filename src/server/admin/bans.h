@@ -27,7 +27,7 @@ void server_SaveIpBans();   // when it has changed
 void server_BanAddress(uint32_t address, std::string_view name);
 bool server_UnbanAddress(uint32_t address);   // and the name that was banned with it. False: it was not banned
 bool server_IsAddressBanned(uint32_t address);
-bool server_IsNameBanned(std::string_view name);   // that of a banned address, letter for letter
+bool server_IsNameBanned(std::string_view name);   // their own, that of a banned address, letter for letter
 
 // The host's ban of a player in a network game: their address is banned and their connection ends. Never the host's
 // own: false.

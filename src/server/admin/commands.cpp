@@ -85,10 +85,11 @@ static std::string BanPlayer(const std::string& word) {
     return done ? "" : "There is no player " + word + " to ban.";
 }
 
-static std::string UnbanAddress(uint32_t address) {
-    std::string text = VexaNet::AddrToText(address);
-    if (!server_UnbanAddress(address)) return text + " is not banned.";
-    server_LogEvent("Address " + text + " may come in again");
+static std::string UnbanAddress(const std::string& word) {
+    uint32_t address = VexaNet::ResolveHost(word, /*lookUp=*/false);
+    if (!address) return word + " is no address.";
+    if (!server_UnbanAddress(address)) return word + " is not banned.";
+    server_LogEvent("Address " + word + " may come in again");
     return {};
 }
 
@@ -135,8 +136,8 @@ static bool Run(ServerPlayerSlot* issuer, const Words& words, std::string* probl
     }
     bool bans = name_Same(words[0], "BAN");
     if (bans || name_Same(words[0], "UNBAN")) {
-        uint32_t address = bans ? 0 : VexaNet::ResolveHost(words[1], /*lookUp=*/false);
-        if (isHost) *problem = address ? UnbanAddress(address) : ChangeBan(issuer, words[1], bans ? BAN : UNBAN);
+        bool isAddress = !bans && words[1].find('.') != words[1].npos;
+        if (isHost) *problem = isAddress ? UnbanAddress(words[1]) : ChangeBan(issuer, words[1], bans ? BAN : UNBAN);
         return true;
     }
     auto command = std::ranges::find_if(HOST_COMMANDS, [&](const auto& row) { return name_Same(words[0], row.name); });

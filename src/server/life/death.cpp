@@ -110,7 +110,8 @@ void server_OnPlayerDeath(DCB* object) {
         score_AddEvent(game_Start.game_type, player, SCORE_KILL);
         server_ScoreKill(player);
         net_Send(ToSlot(slot), DeathViewMessage{(player->killer ? player->killer : player)->pose.position});
-        if (game_Match.deathmessages || !game_Role.network_game) net_Send(TO_PLAYERS, DescribeDeath(*slot));
+        bool isNews = !slot->changes_side && (game_Match.deathmessages || !game_Role.network_game);
+        if (isNews) net_Send(TO_PLAYERS, DescribeDeath(*slot));
         if (!player->killer) player->killer = player;
         if (slot->waits.medic) TellMedics(*slot, slot->request3Value ? 0 : slot->waits.medic);
     }

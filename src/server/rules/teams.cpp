@@ -1,6 +1,7 @@
 #include "server/rules/teams.h"
 #include "combat/rules/score/scoring.h"
 #include "core/text/format.h"
+#include "core/text/names.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
@@ -10,6 +11,7 @@
 #include "net/messages/players.h"
 #include "net/session/manager.h"
 #include "net/session/send.h"
+#include "net/session/session.h"
 #include "server/rules/places/zones.h"
 #include "server/server.h"
 #include "server/slots/admit.h"
@@ -78,6 +80,16 @@ static int CountImbalance() {
     return difference;
 }
 
+bool server_MayPlayFor(const ServerPlayerSlot& slot, int team) {
+    std::string password = net_GetSidePassword(team);
+    return slot.isHostSlot || password.empty() || name_Same(slot.password, password);   // the host has set them
+}
+
+std::string server_DescribeNewSide(const std::string& player, int team) {
+    const char* key = team == 1 ? "C2Blue" : "C2Red";
+    return game_IsTeamGame() && (team == 1 || team == 2) ? txt_Fill(text_GetGameString("Server", key), {player}) : "";
+}
+
 // Who came last moves first.
 void server_BalanceSides() {
     int type = game_Start.game_type, last = std::exchange(server_State.last_game_type, type);
@@ -92,7 +104,7 @@ void server_BalanceSides() {
     for (ServerPlayerSlot* slot : latest) {
         if (std::abs(imbalance) <= 1) return;
         int larger = imbalance > 0 ? 1 : 2;
-        if (slot->team != larger) continue;
+        if (slot->team != larger || !server_MayPlayFor(*slot, server_GetOpponent(larger))) continue;
         server_SetSlotTeam(slot, server_GetOpponent(larger));
         slot->side_reason = "SIDE_EVENED";
         imbalance += larger == 1 ? -2 : 2;

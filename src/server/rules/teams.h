@@ -25,6 +25,8 @@ void server_ResetTeamRecords();                     // all but the names
 void server_BalanceSides();                         // at mission start, before the players have objects
 void server_SetPlayerTeam(DCB* object, int team);   // of any object, and tells the clients
 void server_LeaveFireTeam(ServerPlayerSlot* slot);
+bool server_MayPlayFor(const ServerPlayerSlot& slot, int team);            // they know its password, if it has one
+std::string server_DescribeNewSide(const std::string& player, int team);   // "" without sides
 
 int server_CountSides();   // of this game: 0, 2 or 4
 int server_GetTeamResult(int team);

@@ -64,9 +64,10 @@ void server_OnFreePeople(ServerPlayerSlot* slot, const FreePeopleRequest&) {
     net_Send(ToSlot(slot), std::move(message));
 }
 
-void server_OnGameInfo(ServerPlayerSlot* slot, const GameInfoRequest&) {
+void server_SendGameInfo(const Recipients& to) {
     ByteWriter body;
     gameinfo_Build(&game_Info);
-    if (gameinfo_Write(&game_Info, &body) == 0)
-        net_SendToSelected(ToSlot(slot), GAME_INFO_MESSAGE, DELIVER_ALWAYS, body.Data());
+    if (gameinfo_Write(&game_Info, &body) == 0) net_SendToSelected(to, GAME_INFO_MESSAGE, DELIVER_ALWAYS, body.Data());
 }
+
+void server_OnGameInfo(ServerPlayerSlot* slot, const GameInfoRequest&) { server_SendGameInfo(ToSlot(slot)); }

@@ -60,6 +60,12 @@ static Bytes DescribeOptions() {
 
 void server_BuildDownloads() { downloads = {downloads.version + 1, DescribeMission(), DescribeOptions()}; }
 
+// They fit into one piece.
+void server_SendOptions() {
+    server_BuildDownloads();
+    net_Send(TO_REMOTE_SLOTS, SessionRecordPieceMessage{{downloads.version, OPTIONS, 0, downloads.options}});
+}
+
 // Who has begun with an older version starts again.
 template <typename Message>
 static void SendPiece(const ServerPlayerSlot* slot, const PieceRequest& request, const Bytes& block) {

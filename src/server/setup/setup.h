@@ -26,6 +26,9 @@ void server_WorldStep(ServerPlayerSlot* slot);
 uint16_t server_AllowedClasses();   // bit n: class n
 void server_SendBriefing(const ServerPlayerSlot* slot);
 void server_SendWeaponAvailability(const Recipients& to);   // whenever it has changed
+void server_SendRules();                                    // likewise: to who plays, and for who comes later
+void server_SendOptions();                                  // which have them as bits
+void server_SendGameInfo(const Recipients& to);             // what ends the game
 
 // The requests
 void server_OnMissionStart(ServerPlayerSlot* slot, const MissionStartRequest& request);

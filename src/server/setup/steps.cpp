@@ -10,6 +10,7 @@
 #include "net/session/peers.h"
 #include "net/session/send.h"
 #include "net/session/session.h"
+#include "server/server.h"
 #include "server/setup/setup.h"
 #include "server/slots/slots.h"
 #include "server/talk/commandwords.h"
@@ -73,6 +74,13 @@ static GameSettingsMessage DescribeSettings() {
                        static_cast<uint8_t>(game_Session.time_of_day)};
     std::ranges::copy(bytes, settings.environment);
     return settings;
+}
+
+void server_SendRules() {
+    if (!server_State.join_steps) return;   // the next mission brings them
+    net_Send(TO_REMOTE_SLOTS, DescribeSettings());
+    server_SendOptions();
+    server_SendGameInfo(TO_REMOTE_SLOTS);
 }
 
 void server_SendWeaponAvailability(const Recipients& to) {

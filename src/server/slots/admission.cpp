@@ -76,8 +76,10 @@ static AdmissionRefusal CheckSpectator(const NetworkConnection& peer) {
 }
 
 static AdmissionRefusal CheckSidePassword(const NetworkConnection& peer) {
-    const std::string* passwords = net_Manager.session.side_passwords;
-    auto opens = [&](int side) { return passwords[side].empty() || name_Same(passwords[side], peer.info.password); };
+    auto opens = [&](int side) {
+        std::string password = net_GetSidePassword(side + 1);
+        return password.empty() || name_Same(password, peer.info.password);
+    };
     if (!(net_ComputeServerFlags() & SERVER_MAY_CHANGE_TEAM) || peer.spectator) return ADMITTED;
     switch (peer.info.side) {
     case 0:
@@ -173,13 +175,19 @@ void server_OnClientHello(NetworkConnection* peer, const HelloRequest& hello) {
     net_Send(ToPeer(peer), HelloAcceptedMessage{});
 }
 
-// Whoever knows the password of either side may come in; one without a password is open to those who give none.
+// Whoever knows the password of either side may come in; one without a password is open to those who give none. Those
+// who watch need the game's, if it has one, or a side's.
+static bool KnowsPassword(const NetworkConnection& peer) {
+    auto isGiven = [&peer](const std::string& password) { return name_Same(peer.info.password, password); };
+    const std::string& ofGame = net_Manager.session.password;
+    if (!net_HasSidePasswords()) return true;   // the protocol has asked for the game's
+    bool mayWatch = peer.spectator && (ofGame.empty() || isGiven(ofGame));
+    return mayWatch || isGiven(net_GetSidePassword(1)) || isGiven(net_GetSidePassword(2));
+}
+
 void server_OnReady(NetworkConnection* peer, const ReadyRequest&) {
     if (peer->state != JOIN_PASSWORD) return;
-    const std::string* passwords = net_Manager.session.side_passwords;
-    bool guarded = !passwords[0].empty() || !passwords[1].empty();
-    bool knows = name_Same(peer->info.password, passwords[0]) || name_Same(peer->info.password, passwords[1]);
-    if (guarded && !peer->spectator && !knows) {
+    if (!KnowsPassword(*peer)) {
         net_DisconnectPeer(peer, "", REFUSED_PASSWORD, "");
         return;
     }

@@ -12,6 +12,7 @@
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"
+#include "net/session/session.h"
 #include "platform/system/timer.h"
 #include "server/life/respawn.h"
 #include "server/rules/teams.h"
@@ -53,10 +54,14 @@ static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
     bool hasWish = wish >= 1 && wish <= teams;
     if (slot.isSpectator) return hasWish ? wish : 1;
 
-    const std::string* passwords = net_Manager.session.side_passwords;
-    auto isOpen = [passwords](int team) { return team > 2 || passwords[team - 1].empty(); };
-    for (int team : {1, 2})
-        if (!isOpen(team) && name_Same(slot.password, passwords[team - 1])) return team;
+    // Their password's sides; without one, those that have none.
+    auto isTheirs = [&slot](int team) {
+        std::string password = net_GetSidePassword(team);
+        return !password.empty() && name_Same(slot.password, password);
+    };
+    bool knowsAny = false;
+    for (int team = 1; team <= teams; ++team) knowsAny |= isTheirs(team);
+    auto isOpen = [&](int team) { return knowsAny ? isTheirs(team) : net_GetSidePassword(team).empty(); };
     if (hasWish && isOpen(wish) && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM)) return wish;
 
     int emptiest = 0;   // none, when every side has a password
@@ -69,7 +74,7 @@ static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
 static const char* WhyNot(const ServerPlayerSlot& slot, int wish) {
     bool hasSides = game_IsTeamGame() && !gametype_IsCoop(game_Start.game_type);
     if (!hasSides || slot.isSpectator || wish < 1 || wish > 2 || slot.team == wish) return "";
-    const std::string& password = net_Manager.session.side_passwords[2 - wish];
+    std::string password = net_GetSidePassword(3 - wish);   // the other side's
     return !password.empty() && name_Same(slot.password, password) ? "SIDE_PASSWORD" : "SIDE_DEALT";
 }
 

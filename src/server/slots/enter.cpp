@@ -90,7 +90,7 @@ static void TellSide(ServerPlayerSlot* slot) {
 void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     if (!slot->connection || slot->connection->state >= JOIN_IN_GAME || !slot->player) return;
     server_ResetEntryFlags(slot);
-    if (dcb_HasInsertionPoints()) slot->entryFlags |= ENTRY_CHOOSING;
+    if (dcb_HasInsertionPoints() && !slot->isSpectator) slot->entryFlags |= ENTRY_CHOOSING;
     net_SetPeerState(slot->connection, JOIN_IN_GAME);
     server_ChangeSlotState(slot, SLOT_IN_GAME);
     if (game_Role.network_game) server_PlaceSlotPlayer(slot, SPAWN_ANY);

@@ -125,11 +125,12 @@ struct ServerPlayerSlot {
     uint8_t listStatus = 0;   // quality of the connection, 0 to 4
     bool listChanged = false;
     bool wants_statistics = false;
-    Bytes profile;                                  // as their client describes them; no rule reads it, nor the next
-    std::array<int32_t, 4> quality_report = {};     // their client's account of the line
-    uint32_t talk_time = 0, side_switch_time = 0;   // of the last line, and of the last change; milliseconds, 0: none
-    Ration reports, doors;                          // keys that others are told of, doors that they moved
-    Ration logged_shots;                            // of those that are refused
+    Bytes profile;                                // as their client describes them; no rule reads it, nor the next
+    std::array<int32_t, 4> quality_report = {};   // their client's account of the line
+    uint32_t talk_time = 0, vote_time = 0;        // of the last line, and of the last vote that others read; 0: none
+    uint32_t side_switch_time = 0;                // likewise, of the last change; milliseconds
+    Ration reports, doors;                        // keys that others are told of, doors that they moved
+    Ration logged_shots;                          // of those that are refused
 
     // --- score
     PlayerStats stats;
@@ -151,6 +152,7 @@ struct ServerPlayerSlot {
     int32_t deadSeconds = 0;
     int32_t breathCounter = 0;   // steps of 32 frames under water
     bool medicRequested = false;
+    bool changes_side = false;     // dies of it, which is no news
     bool respawnInPlace = false;   // revived: they come back at revive_point
     FixedVec revive_point, spawn_position;
     uint8_t entryFlags = 0;   // EntryFlag

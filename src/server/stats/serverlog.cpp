@@ -3,8 +3,10 @@
 #include "core/text/format.h"
 #include "net/session/peers.h"
 #include "platform/files/diskfile.h"
+#include "platform/system/timer.h"
 #include "server/slots/slots.h"
 #include "vexa/text/address.h"
+#include <algorithm>
 #include <ctime>
 #include <string>
 #include <vector>
@@ -16,6 +18,14 @@ static struct {
     bool on = false;
     std::vector<std::string> lines;   // not yet written, each with the time when it came
 } serverLog;
+
+static struct {
+    struct Line {
+        uint32_t address, time;   // milliseconds
+    };
+    std::vector<Line> lines;   // that have told of one lately
+    int untold = 0;            // since the last of them
+} refusals;
 
 static std::string Stamp() {
     std::time_t now = std::time(nullptr);
@@ -36,6 +46,7 @@ static void Write() {
 
 void server_EnableLog(bool on) {
     server_DeleteLog();
+    refusals = {};
     serverLog.on = on;
 }
 
@@ -59,6 +70,35 @@ void server_LogPlayer(const ServerPlayerSlot& slot, std::string_view what) {
     if (!slot.connection || slot.isHostSlot) return;
     std::string address = VexaNet::AddrToText(slot.connection->address);
     server_LogEvent("Player " + slot.name + "(" + address + ") " + std::string(what));
+}
+
+// --- Who may not come in
+
+// A client asks at most once for each click of its player; the rest do it on purpose, and may name addresses that are
+// not theirs.
+static constexpr uint32_t REFUSAL_WINDOW = 10 * 60000, SAME_ADDRESS = 20000;   // milliseconds
+static constexpr size_t REFUSALS_MOST = 60;                                    // in a window
+
+static bool MayTellRefusal(uint32_t address) {
+    uint32_t now = time_TickMs();
+    std::erase_if(refusals.lines, [now](const auto& line) { return now - line.time >= REFUSAL_WINDOW; });
+    auto isSame = [&](const auto& line) { return line.address == address && now - line.time < SAME_ADDRESS; };
+    if (refusals.lines.size() == REFUSALS_MOST || std::ranges::any_of(refusals.lines, isSame)) return false;
+    refusals.lines.push_back({address, now});
+    return true;
+}
+
+void server_LogRefusal(uint32_t address, std::string_view name, const std::string& why) {
+    if (!serverLog.on) return;
+    if (!MayTellRefusal(address)) {
+        ++refusals.untold;
+        return;
+    }
+    std::string who = VexaNet::AddrToText(address);
+    if (!name.empty()) who = text_Printable(name) + "(" + who + ")";
+    std::string others = refusals.untold ? text_Format(" Before, %d more were refused.", refusals.untold) : "";
+    refusals.untold = 0;
+    server_LogEvent(who + " may not come in: \"" + why + "\"" + others);
 }
 
 void server_FlushLog() {

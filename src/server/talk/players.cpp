@@ -1,5 +1,6 @@
 #include "server/talk/players.h"
 #include "game/game.h"
+#include "game/gametypes.h"
 #include "game/settings/loadout.h"
 #include "game/text/gametext.h"
 #include "net/messages/talk.h"
@@ -13,7 +14,7 @@
 #include "server/slots/slots.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/persondcb.h"
-#include <cmath>
+#include <algorithm>
 
 static constexpr int QUALITY_MOST = 4;
 
@@ -38,8 +39,8 @@ static bool IsBalanceKept(int from, int to) {
     return !game_Match.autobalance || server_CountTeamPlayers(to - 1) < server_CountTeamPlayers(from - 1);
 }
 
-static void Refuse(ServerPlayerSlot* slot, const char* why, int seconds = 0) {
-    server_SendText(slot, CHANNEL_NOTICE, txt_Fill(text_GetGameString("Server", why), {seconds}));
+static void Refuse(ServerPlayerSlot* slot, const char* why, int number = 0) {
+    server_SendText(slot, CHANNEL_NOTICE, txt_Fill(text_GetGameString("Server", why), {number}));
 }
 
 void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest&) {
@@ -47,7 +48,8 @@ void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest&) {
     uint32_t period =
         static_cast<uint32_t>(std::max(game_Match.changeteaminterval, 1)) * 1000;   // everybody hears of it
     uint32_t since = now - slot->side_switch_time;
-    bool allowed = game_IsTeamGame() && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM);
+    bool hasSides = game_IsTeamGame() && !gametype_IsCoop(game_Start.game_type);
+    bool allowed = hasSides && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM);
     if (!allowed) return Refuse(slot, "SIDE_DEALT");
     if (slot->side_switch_time && since < period)
         return Refuse(slot, "SIDE_TOO_SOON", static_cast<int>((period - since) / 1000) + 1);
@@ -56,12 +58,15 @@ void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest&) {
         slot->side_switch_time = now;
         return;
     }
+    if (!server_MayPlayFor(*slot, to)) return Refuse(slot, "SIDE_GUARDED");
     if (!IsBalanceKept(from, to)) return Refuse(slot, "SIDE_FULL");
     slot->side_switch_time = now;
+    slot->changes_side = true;
     if (!(slot->player->flags & DCB_DEAD)) Die(slot, game_Match.changeteamdelay);
+    slot->changes_side = false;
     slot->waits.respawn = slot->waits.spawn_point = game_Match.changeteamdelay;
     server_SetPlayerTeam(slot->player, to);
-    server_BroadcastText(txt_Fill(text_GetGameString("Server", to == 1 ? "C2Blue" : "C2Red"), {slot->name}));
+    server_BroadcastText(server_DescribeNewSide(slot->name, to));
 }
 
 void server_OnClass(ServerPlayerSlot* slot, const ClassRequest& request) {
@@ -77,24 +82,45 @@ void server_ForgetVotes(int against) {
         if (slot.vote == against) slot.vote = NO_SLOT;
 }
 
+static int CountVoters() { return static_cast<int>(std::ranges::count_if(server_Slots(), server_IsPlayerSlot)); }
+
+static int CountVotes(const ServerPlayerSlot& against) {
+    auto isAgainst = [&](const ServerPlayerSlot& slot) { return slot.inUse && slot.vote == against.number; };
+    return static_cast<int>(std::ranges::count_if(server_Slots(), isAgainst));
+}
+
+static int VotesNeeded() {
+    return std::max(static_cast<int>(game_Match.votepercent * static_cast<float>(CountVoters()) + 0.5f), 1);
+}
+
 void server_EvaluateVotes() {
-    auto inUse = std::ranges::count_if(server_Slots(), server_IsPlayerSlot);
-    if (inUse < game_Match.votenumplayersreq) return;
-    auto needed = std::max(std::floor(game_Match.votepercent * static_cast<float>(inUse) + 0.5f), 1.0f);
+    if (CountVoters() < game_Match.votenumplayersreq) return;
     for (ServerPlayerSlot& accused : server_Slots()) {
-        if (!accused.inUse || accused.isHostSlot) continue;
-        auto votes = std::ranges::count_if(
-            server_Slots(), [&](const ServerPlayerSlot& slot) { return slot.inUse && slot.vote == accused.number; });
-        if (static_cast<float>(votes) < needed) continue;
+        if (!accused.inUse || accused.isHostSlot || CountVotes(accused) < VotesNeeded()) continue;
         server_ForgetVotes(accused.number);
         server_PuntSlot(&accused, PUNT_VOTED_OFF, "", "VOTEDOFF");
+        server_BroadcastText(txt_Fill(text_GetGameString("Server", "VOTED_OUT"), {accused.name}));
     }
 }
 
+// Everybody reads it. Who goes on changing their mind is counted in silence.
+static void AnnounceVote(ServerPlayerSlot* slot, const ServerPlayerSlot& against) {
+    static constexpr uint32_t PERIOD = 10000;   // milliseconds
+    uint32_t now = std::max(time_TickMs(), 1u);
+    if (CountVoters() < game_Match.votenumplayersreq) return Refuse(slot, "VOTE_TOO_FEW", game_Match.votenumplayersreq);
+    if (slot->vote_time && now - slot->vote_time < PERIOD) return;
+    slot->vote_time = now;
+    server_BroadcastText(
+        txt_Fill(text_GetGameString("Server", "VOTE"), {slot->name, against.name, CountVotes(against), VotesNeeded()}));
+}
+
 void server_OnVote(ServerPlayerSlot* slot, const VoteRequest& vote) {
+    if (vote.slot == NOBODY) slot->vote = NO_SLOT;   // they have thought better of it
     const ServerPlayerSlot* against = server_GetSlot(vote.slot);
-    if (!game_Match.puntvote || !against || !against->inUse || against == slot) return;
+    bool counts = against && against->inUse && !against->isHostSlot && against != slot;
+    if (!game_Match.puntvote || !counts || slot->vote == vote.slot) return;
     slot->vote = static_cast<uint8_t>(vote.slot);
+    AnnounceVote(slot, *against);
     server_EvaluateVotes();
 }
 

@@ -12,6 +12,7 @@
 #include "menu/errors.h"
 #include "menu/frontend.h"
 #include "menu/screens/options/options.h"
+#include "menu/screens/screens.h"
 #include "missions/load/errors.h"
 #include "missions/missiontable.h"
 #include "net/session/joining/errors.h"
@@ -36,8 +37,9 @@ void menus_TellWhy(const std::string& why, const char* heading) { notice = {why,
 
 // ---- "MainMenu" ----
 
-static bool introIsDue = false;
+static bool introIsDue = false, nameIsDue = false;
 void menus_PlayIntro() { introIsDue = true; }
+void menus_AskThenJoin() { nameIsDue = true; }
 
 // A full screen halves its rate by itself (main_OpenGraphics); a window has to wait. The front end and a server have
 // nothing new to show between two ticks.
@@ -64,6 +66,7 @@ static void OpenMenus() {
     if (!mainmenu_OpenFrontEnd()) main_FatalError("The program's menus are missing or damaged: main.mnu");
     if (!notice.why.empty()) postscr_Show(std::exchange(notice.why, {}), notice.heading);
     if (!main_Switches.playback.empty()) StartPlayback();
+    if (std::exchange(nameIsDue, false)) lanscr_AskThenJoin();
 }
 
 static void mainmenu_Enter() {

@@ -211,7 +211,10 @@ int main_Run() {
     bool hosts = !main_HostFile.missions.empty();
     hosts || main_Switches.join ? main_PrepareMenus() : menus_PlayIntro();
     net_JoinTarget = {.address = main_Switches.joinAddress, .password = main_Switches.joinPassword};
-    ProgramState* first = main_Switches.join ? &menus_PreMenu : &menus_MainMenu;
+    bool isNameless = profile_Current() && profile_Current()->noName;   // friends must tell each other apart
+    bool asks = main_Switches.join && isNameless && HasMenus();
+    if (asks) menus_AskThenJoin();
+    ProgramState* first = main_Switches.join && !asks ? &menus_PreMenu : &menus_MainMenu;
     if (hosts) first = main_HostFromFile() ? &loop_State : HasMenus() ? &menus_MainMenu : nullptr;
     if (first) state_Run(first);
     profile_Save();

@@ -244,6 +244,7 @@ void VexaNPProtocol::SendConnectRefusal(const VexaNPDatagram& to, const VexaNPCo
     VexaNPFieldWriter fields(&Begin(NP_CONNECT_REPLY));
     reply.Describe(fields);
     Send(NP_PEER, to.address, to.port);
+    if (onPeerRefused) onPeerRefused(to.address, why.failure, why.failureNumber);
 }
 
 bool VexaNPConnection::IsRepeatOf(const VexaNPConnectRequest& request) const {

@@ -80,8 +80,9 @@ public:
     VexaNPEvents hostEvents, clientEvents;
     std::function<void()> onHostStarted, onHostStopped;
     std::function<int(VexaNPConnection*)> onPeerJoining;   // negative refuses, with the connection's failure fields
-    std::function<int(VexaNPConnection*)> onPeerAdded;     // negative removes it again
-    std::function<void(VexaNPConnection*)> onPeerHeard;    // its first data packet: it is where its request said
+    std::function<void(uint32_t address, int failure, int failureNumber)> onPeerRefused;
+    std::function<int(VexaNPConnection*)> onPeerAdded;    // negative removes it again
+    std::function<void(VexaNPConnection*)> onPeerHeard;   // its first data packet: it is where its request said
     std::function<void(VexaNPConnection*)> onPeerRemoved;
     std::function<void(uint32_t address, int port, VexaNPEvents::Datagram)> onEnumRequest, onEnumReply;
 

@@ -25,10 +25,12 @@ bool VexaNet::ParseDottedQuad(VexaText text, uint32_t* address, size_t* length) 
         if (part > 0 && (at >= text.size() || text[at++] != '.')) return false;
         uint32_t number = 0;
         size_t start = at;
-        for (; at < text.size() && text[at] >= '0' && text[at] <= '9'; ++at)
+        for (; at < text.size() && text[at] >= '0' && text[at] <= '9'; ++at) {
             number = number * 10 + static_cast<uint32_t>(text[at] - '0');
+            if (number > 255) return false;   // its low bits alone would be somebody else's address
+        }
         if (at == start) return false;
-        result |= (number & 255) << (8 * part);
+        result |= number << (8 * part);
     }
     *address = result;
     if (length) *length = at;

@@ -14,11 +14,12 @@
 #include "net/client/client.h"
 #include "net/client/fireteams.h"
 #include "net/session/manager.h"
+#include "platform/desktop/input.h"
 #include "server/cycle.h"
 #include "server/slots/slots.h"
 #include "support/menu.h"
 #include "support/online/scriptedserver.h"
-#include "support/party/party.h"
+#include "support/party/partyclicks.h"
 #include "support/program.h"
 #include <algorithm>
 #include <cstring>
@@ -206,6 +207,35 @@ TEST(LanScreen, WhoHasNoNameIsAskedForOne) {
     program.Key(KEY_ESCAPE);
     program.Click("LAN_HOSTGAME");
     EXPECT_EQ(program.Screen(), "MULTI_PLAYER_HOST");
+}
+
+// With /JOIN, too. Who gives none goes on all the same.
+TEST(CommandLine, WhoJoinsWithoutANameIsAskedForOne) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .arguments = {"/SERVEONLY"}});
+    auto joinedAs = [&](const char* name) {
+        auto isThere = [](std::string wanted) {
+            return std::ranges::any_of(server_Slots(), [&](const auto& s) { return s.inUse && s.name == wanted; });
+        };
+        return party.Until([&] { return host.Ask(isThere, std::string(name)); }, 10);
+    };
+    auto join = [&](const char* folder) -> PartyMember& {
+        PartyMember& guest = party.Join(folder, {.width = 320, .height = 240, .nameless = true});
+        auto isAsked = [] { return mnu_Menu && mnu_Menu->IsActiveScreen("LAN_MULTI_PLAYER"); };
+        EXPECT_TRUE(party.Until([&] { return guest.Ask(isAsked); }, 5)) << guest.State() << guest.Log();
+        return guest;
+    };
+    PartyMember& vic = join("First");
+    party_Type(party, vic, "Vic");
+    EXPECT_TRUE(joinedAs("Vic"));
+    vic.Ask([] { profile_Load(); });   // as the next start does
+    EXPECT_FALSE(vic.Ask([] { return profile_Current()->noName; }));
+    party.Remove(&vic);
+
+    join("Second").Ask([] {
+        for (bool down : {true, false}) key_OnKey({.code = KEY_ESCAPE, .down = down});
+    });
+    EXPECT_TRUE(joinedAs("New Player"));
 }
 
 TEST(HostedServer, ShowsItsMenuOverItsScreen) {

@@ -49,8 +49,8 @@ static void WriteFiles(const std::string& folder, const std::string& name, const
     std::ofstream("game.cfg") << cfg_WriteSettings(settings);
 
     std::array<PlayerProfile, PROFILES> profiles;
-    profiles[0].name = name;
-    profiles[0].noName = false;
+    profiles[0].name = start.nameless ? "" : name;
+    profiles[0].noName = start.nameless;
     Bytes players = profile_WritePlayers(profiles);
     std::ofstream("player.sav", std::ios::binary)
         .write(reinterpret_cast<const char*>(players.data()), ssize_t(players.size()));

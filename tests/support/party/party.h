@@ -67,6 +67,7 @@ struct PartyStart {
     GameSettings settings = {};                // of its "game.cfg"; addresses and ports are the party's
     int width = 0, height = 0;                 // 0: no window
     std::vector<std::pair<std::string, std::string>> files = {};   // names and texts, for its folder
+    bool nameless = false;                                         // a fresh install, whose player has given no name
 };
 
 class PartyMember {

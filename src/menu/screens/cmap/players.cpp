@@ -171,7 +171,7 @@ void cmap_UpdatePlayerList() {
 static void Vote(int slot) {
     if (client_State.spectator) return;
     vote = slot == vote ? NOBODY : slot;
-    if (vote != NOBODY) client_SendVote(vote);
+    client_SendVote(vote);
 }
 
 static void OnPlayerList(MenuEvent event, const WindowEvent& data, int) {

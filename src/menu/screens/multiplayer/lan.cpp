@@ -200,6 +200,20 @@ static void ListProfiles(_SpinListWnd* choice) {
 
 static _EditWnd* OwnName() { return LAN.Find<_EditWnd>("OWN_NAME"); }
 
+static bool joinsNext = false;   // net_JoinTarget is named already, and waits for the answer
+
+static void GoOn() {
+    if (std::exchange(joinsNext, false)) mainmenu_Wish = WISH_JOIN;
+}
+
+void lanscr_AskThenJoin() {
+    static constexpr char PAGE[] = "mp.mnu";
+    joinsNext = true;
+    bool asks = mnu_Menu->LoadScreenFile(PAGE, LAN.screen) == MENU_OK &&
+                mnu_Menu->ActivateScreen(LAN.screen, PUSH_HISTORY) == MENU_OK && LAN.IsVisible("NAME_WINDOW");
+    if (!asks) GoOn();
+}
+
 static void AskForName() {
     bool nameless = profile_Current() && profile_Current()->noName;
     LAN.Show("NAME_WINDOW", nameless);
@@ -218,7 +232,10 @@ static void OnNameAccepted(MenuEvent, const WindowEvent&, int) {
     profile_Save();
     LAN.Hide("NAME_WINDOW");
     if (auto* choice = LAN.Find<_SpinListWnd>("PLAYERCHOICE")) ListProfiles(choice);
+    GoOn();
 }
+
+static void OnNamePutOff(MenuEvent, const WindowEvent&, int) { GoOn(); }
 
 void lanscr_Setup() {
     LAN.On("PLAYERCHOICE", HEAR_SPIN, lanscr_OnPlayerChoice);
@@ -228,6 +245,7 @@ void lanscr_Setup() {
     LAN.On("BACK", HEAR_PRESS, lanscr_OnBack);
     LAN.On("OWN_NAME", HEAR_EDIT, OnName);
     LAN.On("NAME_ACCEPT", HEAR_PRESS, OnNameAccepted);
+    LAN.On("NAME_LATER", HEAR_PRESS, OnNamePutOff);
 }
 
 void lanscr_Refresh() {

@@ -121,8 +121,7 @@ static std::string ProfileLine(int index) {
     std::string key = text_Format("PROFILE_%d", index), label = MenuText("PLAYER", key);
     if (label == key) label = text_Format("Profile %d", index);
     const PlayerProfile& profile = profile_Store.profiles[static_cast<size_t>(index)];
-    const char* noName = text_GetGameStringOr("Menu", "CS_NONAME", "New Player");
-    return label + " (" + (profile.noName ? noName : profile.name) + ")";
+    return label + " (" + (profile.noName ? profile_DefaultName() : profile.name) + ")";
 }
 
 static void ShowProfileNames() {

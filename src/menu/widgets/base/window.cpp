@@ -193,6 +193,8 @@ bool _Window::Show(bool visible) {
 
 bool _Window::Enable(bool enabled) {
     for (_Window* child : children_) child->Enable(enabled);
+    // At once: beneath a question no window has a tick.
+    if (enabled != enabled_) SetState(enabled ? STATE_DEFAULT : STATE_DISABLED);
     return std::exchange(enabled_, enabled);
 }
 

@@ -119,7 +119,7 @@ void client_OnGameSettings(const GameSettingsMessage& settings) {
     game_Options.free_sniper_zoom = rules.mp_allowsniperscopezoom;
     game_Start.game_type = settings.game_type;
     game_Start.difficulty = std::min<int>(settings.difficulty, 2);
-    game_Session.time_left = game_GetTimeLimit();
+    if (!client_State.entered) game_Session.time_left = game_GetTimeLimit();   // later the world update has it
     client_State.server_flags = settings.server_flags;
     TakeClock(settings.environment);
 }

@@ -6,6 +6,7 @@
 #include "core/text/ascii.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
+#include "game/game.h"
 #include "game/role.h"
 #include "game/text/messages.h"
 #include "input/console/console.h"
@@ -212,6 +213,8 @@ void client_OnCommand(const ClientCommandMessage& message) {
         envState.nearStrikeTicks = words > 1 ? std::clamp(a[0], 0, STRIKE_TICKS) : STRIKE_TICKS;
     else if (words == 2 && name_Same(word, "SETCEASEFIRE"))
         client_State.cease_fire = a[0] != 0;
+    else if (words == 2 && name_Same(word, "TIMELEFT") && !game_Role.host)
+        game_Session.time_left = std::max(a[0], NO_TIME_LIMIT);
     else if (words == 2 && name_Same(word, "SU"))
         client_Console.shows_extra_scores = a[0] != 0;
     else if (words == 4 && name_Same(word, "GOTO"))

@@ -6,12 +6,15 @@
 #include "game/gametypes.h"
 #include "game/role.h"
 #include "game/settings/profile.h"
+#include "hud/messageline.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/requests.h"
 #include "net/session/send.h"
+#include "server/rules/teams.h"
 #include "world/objects/avatars.h"
 #include "world/objects/dcb/pools.h"
+#include <utility>
 
 static constexpr int TEAMS = 4;
 
@@ -27,6 +30,14 @@ static void TakeLoadoutOfSide(int team) {
     client_SendLoadout(team, characterClass, game_Start.loadout, player_State.selected);
 }
 
+// Whoever lies dead reads which side they are on, and no longer what has stopped them.
+static void TellNewSide(const std::string& name, int team) {
+    std::string text = server_DescribeNewSide(name, team);
+    if (text.empty()) return;
+    hud_SetMessageLine(text);
+    client_State.last_notice = std::move(text);
+}
+
 void client_OnTeamChange(const TeamChangeMessage& message) {
     PersonDcb* person = dcb_AsPerson(dcb_FromHandle(message.object));
     DCB* object = dcb_FromHandle(message.object);
@@ -36,7 +47,10 @@ void client_OnTeamChange(const TeamChangeMessage& message) {
     if (!person || !(person->flags & DCB_PLAYER)) return;
     ClientPlayerEntry* entry = client_FindPlayer(person);
     if (entry) entry->team = message.team;
-    if (person == player_Local) TakeLoadoutOfSide(message.team);
+    if (person == player_Local) {
+        TakeLoadoutOfSide(message.team);
+        TellNewSide(entry ? entry->name : game_Start.player_name, message.team);
+    }
     if (entry) net_SendToServer(PlayerInfoRequest{entry->slot, INFO_TEAM});
     net_SendToServer(RosterRequest{});
     if (person == player_Local && !gametype_IsCoop(game_Start.game_type)) player_ListGoalsByType();

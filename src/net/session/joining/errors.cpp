@@ -32,6 +32,7 @@ static std::string Describe(const CodeTable& table, int code, const std::string&
     static constexpr std::string_view MARK = "[[$]]";
     for (size_t at = 0; (at = text.find(MARK, at)) != text.npos; at += detail.size())
         text.replace(at, MARK.size(), detail);
+    text.resize(text.find_last_not_of(' ') + 1);   // before a detail that is missing
     return text;
 }
 
@@ -46,16 +47,23 @@ std::string net_GetStartErrorText() {
     return text_GetGameString("Hosting", noPort ? "NOPORT" : "FAILED");
 }
 
+std::string net_DescribeRefusal(int failure, int number, const std::string& reason) {
+    bool byGame = failure == FAILURE_OF_THE_GAME;
+    return byGame ? Describe(GAME_CONNECT_CODES, number, text_Printable(reason))
+                  : Describe(CONNECT_CODES, failure, text_Printable(reason));
+}
+
+std::string net_DescribeDisconnect(int code, const std::string& reason) {
+    return Describe(GAME_DISCONNECT_CODES, code, Detail(reason));
+}
+
 static std::string ReasonOfConnection() {
     const VexaNPConnection* client = net_Manager.client;
     if (!client) return Look("MP Errors", "ERR1");
-    std::string reason = text_Printable(client->failureText);
-    if (client->failure == FAILURE_OF_THE_GAME) return Describe(GAME_CONNECT_CODES, client->failureNumber, reason);
-    if (client->failure) return Describe(CONNECT_CODES, client->failure, reason);
+    if (client->failure) return net_DescribeRefusal(client->failure, client->failureNumber, client->failureText);
     const VexaNPDisconnectInfo& why = client->why;
-    reason = Detail(why.text);
-    if (why.code == VexaNPDisconnectInfo::GAME) return Describe(GAME_DISCONNECT_CODES, why.secondCode, reason);
-    return why.code ? Describe(DISCONNECT_CODES, why.code, reason) : "";
+    if (why.code == VexaNPDisconnectInfo::GAME) return net_DescribeDisconnect(why.secondCode, why.text);
+    return why.code ? Describe(DISCONNECT_CODES, why.code, Detail(why.text)) : "";
 }
 
 std::string net_GetLastErrorText() {

@@ -63,12 +63,10 @@ void net_SendQueuePosition(const NetworkConnection* peer) {
                                         static_cast<uint16_t>(net_CountPeers(PEERS_QUEUED))});
 }
 
-// As their password decides it, where one side has one and the other may have none; else as they ask.
+// As their password decides it, where it opens only one; else as they ask.
 static int WantedSide(const NetworkConnection& peer) {
-    const std::string* passwords = net_Manager.session.side_passwords;
-    for (int side : {0, 1})
-        if (name_Same(peer.info.password, passwords[side])) return side;
-    return peer.info.side;
+    auto opens = [&peer](int team) { return name_Same(peer.info.password, net_GetSidePassword(team)); };
+    return opens(1) == opens(2) ? peer.info.side : opens(1) ? 0 : 1;
 }
 
 // Who would make one side too strong has to wait.

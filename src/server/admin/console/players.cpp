@@ -18,7 +18,14 @@ static constexpr char USAGE[] = "USAGE -  PLAYER [LIST | PUNT | BAN | SWAPTEAM |
 
 // --- What happens to one of them
 
-static void SwapTeam(ServerPlayerSlot* slot) { server_SetPlayerTeam(slot->player, slot->player->team == 2 ? 1 : 2); }
+static bool Plays(const ServerPlayerSlot& slot) {
+    return server_IsPlayerSlot(slot) && slot.player && !slot.isSpectator;
+}
+
+static void SwapTeam(ServerPlayerSlot* slot) {
+    server_SetPlayerTeam(slot->player, slot->player->team == 2 ? 1 : 2);
+    server_BroadcastText(server_DescribeNewSide(slot->name, slot->player->team));
+}
 
 void admin_KillPlayer(PersonDcb* player) {
     if (player->flags & DCB_DEAD) return;
@@ -81,7 +88,7 @@ static AdminReplies ForAll(const std::string& command) {
     for (const auto& change : CHANGES) {
         if (!name_Same(command, change.name)) continue;
         for (ServerPlayerSlot& slot : slots)
-            if (server_IsPlayerSlot(slot) && slot.player) change.run(&slot);
+            if (Plays(slot)) change.run(&slot);
         return {change.all};
     }
     return {};
@@ -101,7 +108,7 @@ static AdminReplies ForOne(const std::string& command, ServerPlayerSlot* slot) {
     }
     for (const auto& change : CHANGES) {
         if (!name_Same(command, change.name)) continue;
-        if (!slot->player || !server_IsPlayerSlot(*slot)) return {"ERROR - Player Not In Game."};
+        if (!Plays(*slot)) return {"ERROR - Player Not In Game."};
         change.run(slot);
         return {change.one};
     }

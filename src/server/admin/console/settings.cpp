@@ -6,6 +6,7 @@
 #include "net/session/session.h"
 #include "server/admin/advertise.h"
 #include "server/admin/console/commands.h"
+#include "server/setup/setup.h"
 #include <algorithm>
 
 static constexpr char SET_USAGE[] =
@@ -144,6 +145,7 @@ AdminReplies admin_Set(AdminWords words) {
         break;
     }
     net_RepublishSession();
+    server_SendRules();
     server_PublishInfo();
     cfg_SaveGameCfg();
     return {"OK - Setting Changed."};

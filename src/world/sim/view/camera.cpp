@@ -99,11 +99,14 @@ static void Chase(const DCB* target, const FixedPose& pose) {
     cam_View.pose = {math_PointAhead(behind, -distance), pose.yaw, pitch, 0};
 }
 
+// Whom a vehicle carries is followed from outside of it.
 static void Follow(const DCB* target, const FixedPose& pose) {
+    const DCB* vehicle = VehicleOf(target);
+    Fixed distance = cam_View.followDistance + (vehicle ? vehicle->size * 2 : 0);
     FixedPose eyes{EyesOf(target, pose), cam_View.followYaw, cam_View.followPitch, 0};
-    FixedVec reached = math_PointAhead(eyes, -cam_View.followDistance);
+    FixedVec reached = math_PointAhead(eyes, -distance);
     geo_ClipSegmentToWorld(target, eyes.position, &reached);
-    Fixed clear = std::clamp(math_Length(reached - eyes.position) - FIXED_ONE / 4, 0, cam_View.followDistance);
+    Fixed clear = std::clamp(math_Length(reached - eyes.position) - FIXED_ONE / 4, 0, distance);
     cam_View.pose = {math_PointAhead(eyes, -clear), eyes.yaw, eyes.pitch, 0};
 }
 
