@@ -221,9 +221,11 @@ static void OnPeerHeard(VexaNPConnection* connection) {
     if (std::ranges::count_if(peers, TakesPlace) <= CountPlaces()) return;
     const NetworkConnection* leaves = FindWhoGivesWay(*connection);
     VexaNPConnection* ended = leaves ? leaves->np : connection;
+    static constexpr char WHY[] = "FULL";
+    server_LogRefusal(ended->address, /*name=*/"", net_DescribeDisconnect(PUNT_BANNED, WHY));
     ended->SetDisconnectInfo({.side = VexaNPDisconnectInfo::HOST,
                               .code = VexaNPDisconnectInfo::GAME,
-                              .text = "FULL",
+                              .text = WHY,
                               .secondCode = PUNT_BANNED});
     ended->Disconnect();
 }
