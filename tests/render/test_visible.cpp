@@ -14,6 +14,7 @@
 #include "world/sim/collide/parts.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/near/proximity.h"
+#include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include <algorithm>
 #include <cmath>
@@ -101,6 +102,19 @@ TEST_F(Visible, WhoLeansAgainstAWallIsOutside) {
                 EXPECT_EQ(sim_FindRoomsAt(game.player->pose.position + game.player->eye_offset).count, 0)
                     << b.building << ", side " << side << ", " << lean;
             }
+}
+
+// Nor the camera behind somebody who has a wall at their back.
+TEST_F(Visible, SoIsTheCameraBehindWhoStandsBeforeAWall) {
+    ASSERT_TRUE(game.ok);
+    for (float slant : {0.0f, 25.0f, 50.0f}) {
+        game.PlaceAt(SHED, -3, 0, 180 + slant);
+        cam_SetTarget(game.player, CAMERA_CHASE);
+        game.Play(60);
+        FixedVec eye = cam_View.pose.position;
+        EXPECT_LT(math_Length(eye - game.player->pose.position), 3 * FIXED_ONE) << "the shed is in its way";
+        EXPECT_EQ(sim_FindRoomsAt(eye).count, 0) << slant;
+    }
 }
 
 // A room's air ends before its boards, but what lies at them is in it.

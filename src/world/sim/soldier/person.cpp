@@ -24,6 +24,7 @@
 #include "world/sim/soldier/remote.h"
 #include "world/sim/soldier/soldier.h"
 #include "world/sim/soldier/steps.h"
+#include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
 #include "worldrender/effects/rotorwash/rotorwash.h"
 #include <algorithm>
@@ -286,15 +287,14 @@ static void Swim(PersonDcb* p, Fixed ground) {
 
 static bool IsDeepHere(Fixed ground) { return envState.waterLevel != 0 && ground < envState.waterLevel - SWIM_DEPTH; }
 
-// How much less far to lean, so that the eyes keep off the walls that they come to at a slant: nearer, they would look
-// through them.
+// How much less far to lean, so that the eyes keep off the walls that they come to at a slant.
 static Fixed FindWallShare(PersonDcb* p, FixedVec eyes, FixedVec offset) {
-    constexpr Fixed LEAST = 0x4800;   // 0.28 m: the near plane's corners
     Fixed length = math_Length2D(offset.x, offset.y), share = 0;
     if (!length) return 0;
     for (DCB* other : std::span(p->nearby, static_cast<size_t>(p->nearby_count))) {
         FixedVec push;
-        if (!IsWall(other) || !sim_TraceModelParts(p, eyes + offset, LEAST, other, &push, /*flags=*/nullptr)) continue;
+        if (!IsWall(other) || !sim_TraceModelParts(p, eyes + offset, EYES_OFF_WALLS, other, &push, /*flags=*/nullptr))
+            continue;
         int64_t against = -(int64_t{push.x} * offset.x + int64_t{push.y} * offset.y) / length;
         if (against <= 0) continue;
         int64_t depth = int64_t{push.x} * push.x + int64_t{push.y} * push.y;
