@@ -58,8 +58,7 @@
 //   point NAME x y z [x y z]        where, and which way it looks
 //   light x y z RADIUS RRGGBB [room N] [by REGISTER] [nohalo]
 //   room x y z  x y z               the part is a room; this is its air. It ends 0.25 m or more before the outside of
-//   the
-//                                   first part's walls: who stands there would else be taken to be indoors
+//                                   the walls, or who leans against them is taken to be indoors
 //   occluder WEIGHT x y z  x y z    hides what stands behind it
 //   portal ROOM OTHER x y z  x y z  x y z ...     an opening between two rooms, or a room and the outside (0);
 //                                                 anticlockwise as seen from the other
