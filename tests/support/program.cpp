@@ -31,6 +31,7 @@ MenuProgram::MenuProgram(int width, int height, const std::string& expansion) : 
     main_Switches = {};
     main_Switches.windowed = true;
     if (width) test_OpenWindow();
+    game_Start.mission_file.clear();   // nothing was played yet
     cfg_Settings = {};
     cfg_Settings.enable_keyboardtips = cfg_Settings.enable_gameplaytips = 0;   // Escape would close a tip first
     cfg_Settings.expansion = expansion;
