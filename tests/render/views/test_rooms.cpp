@@ -83,9 +83,8 @@ FixedPose LookFrom(const Room& room, std::mt19937* dice) {
     return eyes;
 }
 
-Picture Draw(const FixedPose& eyes) {
-    cam_View.pose = eyes;
-    for (int i = 0; i < 2; ++i) Sniper_Draw();   // the ground's picture has come with the second
+Picture Draw(int frames) {
+    for (int i = 0; i < frames; ++i) Sniper_Draw();
     Picture picture(WIDTH, HEIGHT);
     const GpuRect all{0, 0, WIDTH, HEIGHT};
     Ghw::ReadBackBuffer(&all, picture.pixels.data(), static_cast<int>(picture.pixels.size()), 1);
@@ -113,16 +112,14 @@ TEST(Rooms, HaveNoHoles) {
     ASSERT_FALSE(rooms.empty());
     cam_View.free = true;
     std::mt19937 dice(1);
-    std::vector<std::pair<FixedPose, Picture>> looks;
     for (size_t i = 0; i < LOOKS; ++i) {
-        FixedPose eyes = LookFrom(rooms[i % rooms.size()], &dice);
-        looks.emplace_back(eyes, Draw(eyes));
-    }
-    WithoutRooms all;
-    for (const auto& [eyes, seen] : looks)
-        EXPECT_LT(CountOtherPixels(seen, Draw(eyes)), 6)
+        FixedPose eyes = cam_View.pose = LookFrom(rooms[i % rooms.size()], &dice);
+        Picture seen = Draw(/*frames=*/3);   // by then the ground is painted
+        WithoutRooms all;
+        EXPECT_LT(CountOtherPixels(seen, Draw(/*frames=*/1)), 6)
             << "from " << eyes.position.x / 65536.0 << ", " << eyes.position.y / 65536.0 << " towards "
             << eyes.yaw / ANGLE_DEGREE << " degrees";
+    }
 }
 
 }   // namespace
