@@ -1,6 +1,8 @@
 // Saved games: what a save keeps is there again after the load.
+#include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
 #include "combat/rounds/fire.h"
+#include "combat/rules/score/scoring.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/powerups/powerup.h"
 #include "game/actions/actions.h"
@@ -9,6 +11,8 @@
 #include "missions/events/orders.h"
 #include "missions/load/create.h"
 #include "missions/save/save.h"
+#include "missions/wac/program.h"
+#include "missions/wac/values.h"
 #include "support/missions/driven.h"
 #include "support/missions/savedfile.h"
 #include "vehicles/ai/combat/combat.h"
@@ -20,6 +24,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/seats/seats.h"
+#include "worldrender/particles/manager.h"
 #include <algorithm>
 #include <cstring>
 #include <gtest/gtest.h>
@@ -167,6 +172,22 @@ const std::vector<Moment> MOMENTS = {
      }},
     {"AWeaponOnTheGround", "tarn1.bms", [](PlayedGame*) { Spawn(player_Weapon()->pickup_type, 5); },
      [] { return dcb_FindBySsn(900)->model && dcb_FindBySsn(900)->powerup.def; }},
+    {"AWaypointOfThePlayersOwn", "tarn1.bms",
+     [](PlayedGame*) { player_ReceiveWaypoint(FIXED_ONE, 2 * FIXED_ONE, "Boat", player_Local); },
+     [] {
+         return std::ranges::any_of(dcb_Waypoints(), [](const MarkerDcb& marker) {
+             return marker.item && marker.sender == player_Local && !std::strcmp(marker.name, "Boat") &&
+                    marker.pose.position.y == 2 * FIXED_ONE;
+         });
+     }},
+    {"KillsThatScriptsCount", "tarn1.bms",
+     [](PlayedGame*) {
+         score_AddEvent(game_Start.game_type, player_Local, SCORE_KILL, obj_FindBySsn(POOL_PEOPLE, 20));
+     },
+     [] {
+         wac_ReadWorld();
+         return wac_Values.blue_kills == 1;
+     }},
     {"ARenamedSoldierAndAMovedWaypoint", "tarn1.bms",
      [](PlayedGame*) {
          std::strcpy(obj_FindBySsn(POOL_PEOPLE, 20)->name, "Otter");
@@ -222,6 +243,30 @@ TEST(SavedFile, HoldsNoAddress) {
     int found = 0;
     for (size_t at = 0; at + 8 <= save.size(); at += 4) found += known.contains(ByteReader(save.data() + at, 8).U64());
     EXPECT_EQ(found, 0);
+}
+
+// A plane burns on where it has come down, and not where the mission has put it.
+TEST(SavedFile, HasWrecksBurnWhereTheyLie) {
+    PlayedGame game("proving.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    VehicleDcb* plane = dcb_AsVehicle(obj_FindBySsn(POOL_MOVING, 71));
+    ASSERT_TRUE(plane);
+    plane->pose.position.x += 40 * FIXED_ONE;
+    game.Play(30);
+    plane->health = -1;
+    veh_OnDestroyed(plane, DESTROY_LOUD);
+    game.Play(400);
+    auto burnsThere = [&] {
+        Vec3 wreck = math_FixedToFloatVec(plane->pose.position);
+        return std::ranges::any_of(plane->burn_effects, [&](EffectHandle fire) {
+            const ParticleEffect* effect = ptl_GetManager()->Find(fire);
+            return effect && math_Length(effect->systems.front()->Bounds().Centre() - wreck) < 6;
+        });
+    };
+    ASSERT_TRUE(burnsThere());
+    EXPECT_EQ(LoadAfresh(&game, save_BuildGame("", 2)), std::vector<std::string>{});
+    game.Play(60);
+    EXPECT_TRUE(burnsThere());
 }
 
 // A damaged file passes its checksum when whoever damaged it made that anew.

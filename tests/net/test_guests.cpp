@@ -34,5 +34,10 @@ TEST(GuestsAndEvents, AServerWithoutAPlayerSpeaksToThem) {
     EXPECT_TRUE(party.Until([&] { return vic.HasRead("The pilot is the other way."); }, 5));
     EXPECT_TRUE(party.Until([&] { return vic.HasRead("Our pilot is in the house"); }, 5));
     EXPECT_EQ(PlaceOf(vic, moved), PlaceOf(vic, vic.Ask([] { return dcb_HandleOf(dcb_FindBySsn(1150)); })));
-    EXPECT_TRUE(vic.Ask([] { return ptl_IsEffectLive(dcb_AsMarker(dcb_FindBySsn(1150))->effect); }));
+    auto burns = [] { return ptl_IsEffectLive(dcb_AsMarker(dcb_FindBySsn(1150))->effect); };
+    EXPECT_TRUE(vic.Ask(burns));
+    PartyMember& mara = party.Join("Mara");   // comes later
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(mara); }));
+    party.Tick(62);
+    EXPECT_TRUE(mara.Ask(burns));
 }

@@ -388,15 +388,19 @@ TEST_F(Together, AMedicBringsAFallenGuestBackWhereTheyLie) {
     party.Tick(62);
     uint8_t rifle = Look(*host, guests).weapon;
     ASSERT_NE(rifle, WEAPON_NONE);
-    host->Ask(
-        [](DcbHandle who, DcbHandle by) {
-            PersonDcb* player = dcb_AsPerson(dcb_FromHandle(who));
-            player->invulnerable = 0;
-            player->killer = dcb_FromHandle(by);
-            person_Hurt(player, 10000, ANIM_DEATH_BULLET);
-        },
-        guests, enemy);
-    party.Tick(62);
+    auto fall = [&](uint32_t how) {
+        host->Ask(
+            [](DcbHandle who, DcbHandle by, uint32_t flags) {
+                PersonDcb* player = dcb_AsPerson(dcb_FromHandle(who));
+                player->invulnerable = 0;
+                player->killer = dcb_FromHandle(by);
+                player->flags2 |= flags;
+                person_Hurt(player, 10000, ANIM_DEATH_BULLET);
+            },
+            guests, enemy, how);
+        party.Tick(62);
+    };
+    fall(0);
     ASSERT_TRUE(Look(*guest, guests).dead);
 
     PutInFront(*host, guests, hosts, FIXED_ONE);
@@ -425,6 +429,17 @@ TEST_F(Together, AMedicBringsAFallenGuestBackWhereTheyLie) {
     }
     auto isToBlame = [](DcbHandle who) { return dcb_FromHandle(who)->last_attacker == player_Local; };
     EXPECT_FALSE(host->Ask(isToBlame, guests)) << "should they fall from a roof next";
+
+    // Nobody comes back from a shot in the head: the pack is kept, and the medic reads why.
+    fall(DCB2_HEAD_SHOT);
+    auto packs = [] { return wpn_GetAmmo(player_Weapon()->ammoclass, player_Local) + player_Slot()->loaded; };
+    int left = host->Ask(packs);
+    ASSERT_GT(left, 0);
+    AimAt(*host, guests);
+    host->Hold(ACTION_FIRE);
+    party.Tick(100);
+    EXPECT_TRUE(host->HasRead("You can't bring Ann back."));
+    EXPECT_EQ(host->Ask(packs), left);
 }
 
 TEST_F(Together, AGuestGetsAVehicleThatComesLater) {

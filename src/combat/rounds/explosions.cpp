@@ -272,6 +272,19 @@ void ApplyEvent(const ExplosionEvent& event) {
 
 }   // namespace
 
+std::vector<PersonDcb*> rounds_FindTouched(const ExplosionEvent& event) {
+    auto [radius, hit] = ReachOf(event);
+    Area area{event, *event.ammo, radius, hit, event.owner};
+    std::vector<PersonDcb*> touched;
+    ReachPool(area, dcb_People(), radius, [&touched](const Area& reach, PersonDcb* person) {
+        FixedVec chest;
+        dcb_GetAimPoint(&chest, person);
+        Fixed distance = math_Length(chest - reach.event.pose.position);
+        if (distance - person->size <= reach.radius && IsAimedAt(reach, *person, distance)) touched.push_back(person);
+    });
+    return touched;
+}
+
 void rounds_UpdateExplosions() {
     for (int i = 0; i < queue.count; ++i) ApplyEvent(queue.events[i]);   // the count may grow meanwhile
     rounds_ResetExplosions();

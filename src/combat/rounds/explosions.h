@@ -3,9 +3,11 @@
 #pragma once
 #include "combat/weapons/ammo/ammodef.h"
 #include <span>
+#include <vector>
 
 struct DCB;
 struct GpmModel;
+struct PersonDcb;
 
 inline constexpr int EXPLOSIONS_MOST = 64;
 
@@ -33,6 +35,7 @@ std::span<ExplosionEvent> rounds_GetExplosions();   // those that wait
 void rounds_ResetExplosions();
 
 void rounds_UpdateExplosions();   // once per world tick; also applies what is queued meanwhile
+std::vector<PersonDcb*> rounds_FindTouched(const ExplosionEvent& event);   // by a medic's hand, if he reached out now
 
 // What an event does to one object, `distance` from its sphere or box. They stand in areahits.cpp.
 using AreaHit = void (*)(DCB* object, const ExplosionEvent& event, Fixed distance, Fixed radius);

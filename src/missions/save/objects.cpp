@@ -234,7 +234,9 @@ void DescribeVehicle(auto& row, VehicleDcb& v) {
     DescribeGun(row, v.second_gun, v);
     bool burns = veh_Burns(&v);
     row.Number(burns);
-    if (row.RESTORES && burns && v.flags & DCB_WRECK) veh_StartFire(&v);
+    if (!row.RESTORES || !burns || !(v.flags & DCB_WRECK)) return;
+    dcb_BuildMatrix(&v.matrix, &v);   // or it would burn where the mission has put it
+    veh_StartFire(&v);
 }
 
 // It begins with the item's id: the index in the record is good only for the same "items.def".

@@ -1,12 +1,17 @@
 // The parts of a saved game that are tables: relations, events, doors, groups, score and session.
 #include "world/objects/mission/tables.h"
+#include "combat/player/aim/goals.h"
+#include "combat/player/player.h"
 #include "game/game.h"
 #include "missions/events/dialogue.h"
 #include "missions/events/facts/relations.h"
 #include "missions/save/fields.h"
 #include "missions/save/sections.h"
+#include "missions/wac/program.h"
 #include "server/rules/missionscore.h"
+#include "server/rules/teams.h"
 #include "server/slots/slots.h"
+#include "world/env/daytime.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/seats/seats.h"
 #include "worldrender/effects/weather/weather.h"
@@ -184,7 +189,39 @@ void save_RestoreScore(std::span<const uint8_t> block) {
 // --- Session
 
 static constexpr uint32_t DIALOGUES_MOST = 256;
-static constexpr size_t DIALOGUE_NAME = 24;
+static constexpr size_t DIALOGUE_NAME = 24, WAYPOINT_SIZE = 8 + sizeof DCB::name;
+
+// What scripts remember and the record of their state has no place for, and what the player and both sides have done.
+static std::vector<int32_t*> KeptWords() {
+    std::vector<int32_t*> words = {&env_AutoGain, &wac_Values.random, &wac_Values.squad_object, &wac_Values.squad_who,
+                                   &wac_Values.colour_ticks};
+    auto add = [&words](PlayerStats& stats) {
+        for (int32_t& counter : stats.counters) words.push_back(&counter);
+    };
+    for (int team : {1, 2}) add(server_GetTeamRecord(team)->stats);
+    if (ServerPlayerSlot* host = server_GetHostSlot()) add(host->stats);
+    return words;
+}
+
+// The player's own, from their map.
+static void WriteWaypoints(ByteWriter* file) {
+    std::vector<const MarkerDcb*> own;
+    for (const MarkerDcb& marker : dcb_Waypoints())
+        if (marker.item && marker.sender == player_Local) own.push_back(&marker);
+    file->U32(static_cast<uint32_t>(own.size()));
+    for (const MarkerDcb* marker : own) {
+        file->I32(marker->pose.position.x);
+        file->I32(marker->pose.position.y);
+        file->Text(marker->name, sizeof marker->name);
+    }
+}
+
+static void RestoreWaypoints(ByteReader* file) {
+    for (uint32_t left = file->U32(); left; --left) {
+        Fixed x = file->I32(), y = file->I32();
+        player_ReceiveWaypoint(x, y, file->Text(sizeof DCB::name), player_Local);
+    }
+}
 
 void save_WriteSession(ByteWriter* file) {
     const ServerPlayerSlot* host = server_GetHostSlot();
@@ -194,6 +231,8 @@ void save_WriteSession(ByteWriter* file) {
     file->U32(game_Session.mission_flags);
     WeatherSetting weather = weather_GetSetting();
     for (int32_t value : {weather.kind, weather.wind_heading, weather.wind_speed}) file->I32(value);
+    for (const int32_t* word : KeptWords()) file->I32(*word);
+    WriteWaypoints(file);
     const std::vector<std::string>& spoken = dlgmgr_GetHistory();
     file->U32(static_cast<uint32_t>(spoken.size()));
     for (const std::string& name : spoken) file->Text(name, DIALOGUE_NAME);
@@ -201,7 +240,10 @@ void save_WriteSession(ByteWriter* file) {
 
 bool save_IsSessionSound(ByteReader file) {
     constexpr size_t VALUES = 40;
-    file.Skip(VALUES);
+    file.Skip(VALUES + KeptWords().size() * sizeof(int32_t));
+    uint32_t waypoints = file.U32();
+    if (file.Failed() || waypoints > WAYPOINTS_MOST) return false;
+    file.Skip(waypoints * WAYPOINT_SIZE);
     uint32_t count = file.U32();
     return !file.Failed() && count <= DIALOGUES_MOST && file.Left() == count * DIALOGUE_NAME;
 }
@@ -211,6 +253,8 @@ void save_RestoreSession(ByteReader* file, int32_t ticks) {
     for (int32_t& value : values) value = file->I32();
     uint32_t flags = file->U32();
     WeatherSetting weather{file->I32(), file->I32(), file->I32()};
+    for (int32_t* word : KeptWords()) *word = file->I32();
+    RestoreWaypoints(file);
     uint32_t count = file->U32();
     std::vector<std::string> spoken;
     for (uint32_t i = 0; i < count; ++i) spoken.push_back(file->Text(DIALOGUE_NAME));

@@ -134,8 +134,11 @@ static void ReportQuality() {
 static void CountDownRoster() {
     if (++client_State.roster_ticks < ROSTER_PERIOD) return;
     client_State.roster_ticks = 0;
-    for (auto [entry, object] : client_Players.roster)
-        if (entry->in_use && entry->object && entry->countdown) --entry->countdown;
+    for (auto [entry, object] : client_Players.roster) {
+        if (!entry->in_use || !entry->object || !entry->countdown) continue;
+        bool isBack = !(entry->object->flags & DCB_DEAD);
+        entry->countdown = isBack ? 0 : entry->countdown - 1;
+    }
     client_AgeRideCalls();
 }
 

@@ -145,6 +145,7 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal, const 
     if (mainView) Ghw::StartDrawing();
     DrawPeople(above, thermal);
     debris_Draw();
+    RenderQueue::Flush(QUEUE_OPAQUE);   // before the water, through which one sees what has sunk
     RenderQueue::Flush(above ? QUEUE_BELOW_WATER : QUEUE_ABOVE_WATER);
     trail_DrawPass(!above, HALF_FAR);
     ptl_RenderPass(!above, HALF_FAR, thermal);
@@ -211,7 +212,7 @@ void render_DrawReflectedWorld(bool cameraBelow) {
     RenderQueue::Flush(QUEUE_ALL);
     if (game_Video.water_quality >= 2) {
         debris_Draw();
-        RenderQueue::Flush(QUEUE_OPAQUE);
+        RenderQueue::Flush(QUEUE_ALL);
         for (WorldHalf half : {HALF_FAR, HALF_NEAR}) ptl_RenderPass(cameraBelow, half, /*thermal=*/false);
         trail_DrawPass(/*cameraBelow=*/false, HALF_NEAR);
         light_DrawCoronas(true);

@@ -1,4 +1,5 @@
 #include "render/objects/debris.h"
+#include "render/frame/world.h"
 #include "render/objects/draw.h"
 #include "render/objects/transforms.h"
 #include "render/queue/queue.h"
@@ -50,6 +51,8 @@ void debris_Draw() {
         for (int i = 0; i < static_cast<int>(level.subObjects.size()); ++i)
             if (i != piece->part) render_HidePart(parts, i);
         bool below = envState.waterLevel && piece->pose.position.z < envState.waterLevel;
-        render_QueueModel(&level, parts, /*world=*/nullptr, below ? uint32_t{SUBMIT_UNDERWATER} : 0);
+        uint32_t flags = below ? uint32_t{SUBMIT_UNDERWATER} : 0;
+        if (render_View.reflection) flags |= SUBMIT_CLIPPED;
+        render_QueueModel(&level, parts, /*world=*/nullptr, flags);
     }
 }

@@ -21,6 +21,7 @@ namespace {
 constexpr int DEEPEST = 10;   // openings in a row
 constexpr size_t SET_PLANES = 64;
 constexpr size_t MOST_PENDING = 32;
+constexpr float THICKEST_WALL = 0.35f;   // metres: from a room one looks through it to the portal
 constexpr float JOIN_DISTANCE = 0.8f, JOIN_FACING = -0.9f, JOIN_GAP = 0.2f;
 
 struct Portal {
@@ -162,17 +163,25 @@ void Walk::Through(int room, std::span<const ViewPlane4> planes) {
             --depth;
             continue;
         }
+        // At the picture's edge one may see how thick the wall is, and nothing beyond.
+        Vec3 frame = normal * (room == 0 ? 0 : o.rooms[0] == room ? -THICKEST_WALL : THICKEST_WALL);
         uint64_t crossed = 0;
-        bool outOfSight = false;
-        for (size_t k = 0; k < planes.size() && !outOfSight; ++k) {
-            size_t behind = 0;
-            for (const Vec3& v : o.vertices) behind += plane_Distance(planes[k], math_TransformFloat(world, v)) < 0;
-            outOfSight = behind == o.vertices.size();
-            if (behind) crossed |= uint64_t{1} << k;
+        bool frameSeen = true, holeSeen = true;
+        for (size_t k = 0; k < planes.size() && frameSeen; ++k) {
+            const ViewPlane4& plane = planes[k];
+            float nearest = -INFINITY;
+            for (const Vec3& v : o.vertices) {
+                float distance = plane_Distance(plane, math_TransformFloat(world, v));
+                if (distance < 0) crossed |= uint64_t{1} << k;
+                nearest = std::max(nearest, distance);
+            }
+            holeSeen = holeSeen && nearest >= 0;
+            frameSeen = nearest + std::max(0.0f, math_Dot({plane.a, plane.b, plane.c}, frame)) >= 0;
         }
-        if (outOfSight) continue;
+        if (!frameSeen) continue;
         int next = o.rooms[0] == room ? o.rooms[1] : o.rooms[0];
         visible |= 1u << (next & 31);
+        if (!holeSeen) continue;
 
         std::vector<ViewPlane4> set;
         if (!MakeSet(o, point, normal, planes, crossed, &set)) continue;

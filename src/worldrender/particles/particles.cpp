@@ -5,6 +5,7 @@
 #include "game/ticks.h"
 #include "world/env/environment.h"
 #include "world/models/models.h"
+#include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/unittypes.h"
 #include "world/sim/collide/traces.h"
@@ -49,7 +50,8 @@ static void ApplyPicks(ParticleEffect* effect, Fixed emissionPick, Fixed agePick
 }
 
 EffectHandle ptl_SpawnEffect(const ParticleSpawnRequest& request, const FixedVec* direction) {
-    if (main_Switches.serveOnly) return {};   // nobody sees it
+    // Nobody sees it there, but who joins later is told which of the mission's own are going on.
+    if (main_Switches.serveOnly && !dcb_AsMarker(request.owner)) return {};
     _ParticleManager* manager = ptl_GetManager();
     const _ParticleEffectDef* def = manager ? FindDefinition(manager->library, request) : nullptr;
     if (!def) return {};

@@ -3,8 +3,8 @@
 // mission's end or restart. Drawing is in draw/passes.h, the effects that code names in stock.h.
 //
 // An effect that was not created is "none", and every call accepts "none" and stale handles. Every spawn
-// gives "none" on a dedicated server and with /NOPARTICLES, which loads nothing either. Effects never change the world
-// or its random streams.
+// gives "none" with /NOPARTICLES, which loads nothing either, and on a dedicated server, where only a mission's markers
+// have theirs. Effects never change the world or its random streams.
 // Safe without a device.
 // The game itself does not call ptl_SpawnStockEffectAt and ptl_KillEffect.
 #pragma once

@@ -99,7 +99,7 @@ TEST(CommandMap, WhatALeaderDoesReachesTheFireTeam) {
     ASSERT_NO_FATAL_FAILURE(party_Click(party, leader, "RADIO_TAB_ORDERS"));
     party_Click(party, leader, "NEW_ORDER");
     auto order = [&] { return vic.Ask([] { return std::string(hud_GetOrdersLine(1)); }); };
-    EXPECT_TRUE(party.Until([&] { return order() == "Fire Team B-Go to-My Position"; }, 5)) << order();
+    EXPECT_TRUE(party.Until([&] { return order() == "Fire Team B-Go to-Holt"; }, 5)) << order();
     party_Click(party, leader, "CURRENT_ORDERS", InRow(0, 17));
     EXPECT_TRUE(party.Until([&] { return order().empty(); }, 5)) << order();
 

@@ -6,6 +6,7 @@
 #include "combat/player/hands/zoom.h"
 #include "combat/player/input/commands.h"
 #include "combat/player/player.h"
+#include "combat/rounds/explosions.h"
 #include "combat/weapons/slots/guns.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/states.h"
@@ -18,10 +19,13 @@
 #include "input/input.h"
 #include "input/recording.h"
 #include "net/client/client.h"
+#include "net/client/players.h"
 #include "net/messages/combat.h"
 #include "net/session/send.h"
 #include "render/faces/faces.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/sides.h"
 #include <algorithm>
 #include <utility>
 
@@ -53,6 +57,24 @@ static WeaponSlot* SlotToFire() {
     return wpn_CarriesGun(player_Local->mounted_on) ? player_Local->mounted_on->weapon : nullptr;
 }
 
+// A pack is not spent on a comrade whom it cannot bring back.
+static bool KeepsMedicPack(const WeaponDef* w, WeaponSlot* slot) {
+    const AmmoDef* ammo = ammo_GetDef(w->round_type);
+    if (!ammo || ammo->kz_type != KZ_MEDIC) return false;
+    ExplosionEvent touch{.kz_type = KZ_MEDIC, .ammo = ammo, .owner = player_Local};
+    wpn_GetFireOrigin(&touch.pose, player_Local, slot);
+    std::string lost;
+    for (const PersonDcb* person : rounds_FindTouched(touch)) {
+        if (person == player_Local || !AreComrades(player_Local, person)) continue;
+        const ClientPlayerEntry* entry = client_FindPlayer(person);
+        bool dead = person->flags & DCB_DEAD;
+        if (dead ? entry && entry->countdown : person->health < dcb_GetMaxHealth(person)) return false;
+        if (dead) lost = entry ? entry->DisplayName() : person->name;
+    }
+    if (!lost.empty()) ShowLine("STRMISC_CANTREVIVE", {lost});
+    return !lost.empty();
+}
+
 static void LookFierce() { player_MakeFace(FACE_ANGRY, /*changes=*/15); }
 
 void player_PullTrigger() {
@@ -62,6 +84,7 @@ void player_PullTrigger() {
     if (w->flags1 & WF_ONLY_FIRE_SCOPED && (!player_IsViewThroughOptics() || player_Local->flags & DCB_NO_OPTICS))
         return;
     WeaponSlot* slot = SlotToFire();
+    if (slot == player_Slot() && KeepsMedicPack(w, slot)) return;
     if (!wpn_RequestFireKey(slot)) return;
     if ((w->flags1 & WF_ONLY_FIRE_LOCKED) && !player_Aim.lock_target) slot->next_state = WS_EMPTY;
     LookFierce();

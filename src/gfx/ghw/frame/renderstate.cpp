@@ -134,6 +134,14 @@ int Ghw::SetStateOverride(int index, int value) {
 void Ghw::SetFilterQuality(int quality) {
     if (quality != device.filterQuality) device.forceResend = true;
     device.filterQuality = quality;
+    if (device.device) SendSharpness();
+}
+
+// Without an anisotropic filter the ground, seen at a slant, would be a blur.
+void Ghw::SendSharpness() {
+    constexpr float SHARPER = -0.3f;   // levels; more would glitter, and costs time without a graphics card
+    for (int stage : {0, 1})
+        device.device->SetSamplerStateF(stage, SAMP_MIPMAPLODBIAS, device.filterQuality < 3 ? SHARPER : 0);
 }
 
 void Ghw::SetCullFlip(bool flip) { device.cullFlip = flip; }
@@ -148,8 +156,6 @@ void Ghw::SendDefaultStates(bool afterReset) {
     if (afterReset) gpu.SetRenderState(RS_ZENABLE, 1);
     for (auto& s : STATES) gpu.SetRenderState(s.state, s.value);
     gpu.SetSoftwareVertexProcessing(false);
-    // Without an anisotropic filter the ground, seen at a slant, would be a blur.
-    constexpr float SHARPER = -0.3f;   // levels; more would glitter, and costs time without a graphics card
     for (int stage = 0; stage < 2; ++stage) {
         gpu.SetTextureStageState(stage, TSS_TEXCOORDINDEX, static_cast<uint32_t>(stage));
         gpu.SetSamplerState(stage, SAMP_MINFILTER, TEXF_LINEAR);
@@ -157,8 +163,8 @@ void Ghw::SendDefaultStates(bool afterReset) {
         gpu.SetSamplerState(stage, SAMP_MAXMIPLEVEL, 0);
         gpu.SetSamplerState(stage, SAMP_MIPFILTER, TEXF_POINT);
         if (!afterReset) gpu.SetSamplerState(stage, SAMP_MAXANISOTROPY, 2);
-        gpu.SetSamplerStateF(stage, SAMP_MIPMAPLODBIAS, device.filterQuality < 3 ? SHARPER : 0);
     }
+    SendSharpness();
     ResetStateCache();   // all of this went past the caches
 }
 

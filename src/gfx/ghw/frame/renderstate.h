@@ -13,6 +13,7 @@ int SetStencilMode(int mode);   // 0 to 5, see the table in renderstate.cpp
 int ApplyStencilMode();
 int SetStateOverride(int index, int value);   // GhwOverride; -1 ends it
 void SetFilterQuality(int quality);           // 1 bilinear, 2 trilinear, 3 and 4 anisotropic
+void SendSharpness();                         // by that quality; for who has given the device another
 void SetCullFlip(bool flip);                  // for mirrored views
 void SendDefaultStates(bool afterReset);      // what a new device and a reset one start from
 

@@ -29,7 +29,8 @@ static std::vector<HelpLine> HelpLines() {
         lines.push_back({text_GetKeyHelpString("Text", heading, "")});
         for (int command = 1; command < INPUT_ACTIONS; ++command) {
             const InputAction& action = inp_GetAction(command);
-            std::string keys = action.group == group ? inp_FormatBinding(command) : "";
+            bool listed = action.group == group && !(action.flags & AF_NOT_BY_KEY);
+            std::string keys = listed ? inp_FormatBinding(command) : "";
             if (!keys.empty())
                 lines.push_back({text_GetKeyHelpString("Text", action.name, action.display.c_str()), keys});
         }

@@ -59,7 +59,9 @@ static void FillGroups(_ListWnd* list) {
 }
 
 static void FillLocations(_ListWnd* list) {
-    AddName(list, text_GetGameStringOr("Menu", "MYPOSITION", "My Position"));
+    const ClientPlayerEntry* own = client_FindPlayer(player_Local);   // who reads the order has to know whose it is
+    std::string here = text_GetGameStringOr("Menu", "MYPOSITION", "My Position");
+    list->InsertItem(here, {0, own ? own->DisplayName() : here});
     for (const MarkerDcb* waypoint : cmap_GetWaypoints()) AddName(list, waypoint->name);
     for (int n = 1; n <= dcb_GetInsertionCount(); ++n) {
         const DCB* point = dcb_GetInsertionPoint(n);

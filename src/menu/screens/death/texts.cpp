@@ -146,7 +146,9 @@ static std::string Welcome() {
 
 static std::string HowToComeIn(bool dead) {
     if (int seconds = deathscr_SecondsToReturn()) return txt_Fill(Text("STROVER_RETURNING"), {seconds});
-    const char* key = deathscr_ListPlaces().size() > 1          ? "STROVER_RESPAWN1"
+    bool chooses = deathscr_ListPlaces().size() > 1;
+    if (!chooses && client_State.waits.respawn) return "";   // the timer says so already
+    const char* key = chooses                                   ? "STROVER_RESPAWN1"
                       : !player_Local->team                     ? "STROVER_SPECTATORSPAWN"
                       : !dead                                   ? "STROVER_RESPAWN4"
                       : game_Start.game_type == GAMETYPE_SINGLE ? "STROVER_RESPAWN5"

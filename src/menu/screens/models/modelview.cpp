@@ -160,7 +160,7 @@ void modelview_DrawTurning(const MenuRect& pixels, std::span<const ShownModel> m
         SetSharpness(-2);
         for (const ShownModel& shown : models) Queue(shown, world);
         RenderQueue::Flush(QUEUE_ALL);
-        SetSharpness(0);
+        Ghw::SendSharpness();
     }
     modelview_End();
 }

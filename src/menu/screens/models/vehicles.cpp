@@ -29,12 +29,11 @@ static const DCB* Bay() {
 
 // ---- The list ----
 
-static std::string CountText(int count) { return count == WITHOUT_LIMIT ? "inf" : std::to_string(count); }
-
+// "Tank   (1/3)": one now, and three in the whole game. What has no limit is not named.
 static std::string Describe(const Spawnable& vehicle, const ClientVehicleLimit& limit) {
-    std::string counts = CountText(limit.spawnable);
-    if (limit.spawnable != WITHOUT_LIMIT) counts += "/" + CountText(limit.remaining);
-    return text_Format("%s   (%s)", vehicle.name, counts.c_str());
+    if (limit.spawnable == WITHOUT_LIMIT) return vehicle.name;
+    if (limit.remaining == WITHOUT_LIMIT) return text_Format("%s   (%d)", vehicle.name, limit.spawnable);
+    return text_Format("%s   (%d/%d)", vehicle.name, limit.spawnable, limit.remaining);
 }
 
 static void vehiclescr_FillVehicleList() {

@@ -29,7 +29,9 @@ std::vector<ProfileBinding> ctrl_WriteBack(const ControlList& list) {
 
 // ---- Clashes ----
 
-static bool IsRebindable(const ProfileBinding& b) { return b.flags & (AF_BINDABLE | AF_BINDABLE_SPECTATOR); }
+static bool IsRebindable(const ProfileBinding& b) {
+    return b.flags & (AF_BINDABLE | AF_BINDABLE_SPECTATOR) && !(b.flags & AF_NOT_BY_KEY);
+}
 
 static bool AreExclusive(const ProfileBinding& a, const ProfileBinding& b) {
     auto parts = [&](uint32_t one, uint32_t other) {

@@ -31,6 +31,7 @@
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/particles/particles.h"
+#include "worldrender/terrain/draw/pictures/detailarea.h"
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -292,6 +293,10 @@ void dcb_DetachRiders(DCB* object) {
 void dcb_ForgetRenderEffects(DCB* object) {
     scar_ForgetObject(object);
     shadow_ForgetCaster(object);
+    bool inPictures =
+        dcb_PoolOf(object) == POOL_STATIC || (object->item && object->item->attrib2 & ITEM2_STATIC_SHADOW);
+    if (inPictures)   // of the ground
+        polytrn_InvalidateShadow(object->pose.position, std::max(object->bounds_radius, object->size));
 }
 
 // --- Health

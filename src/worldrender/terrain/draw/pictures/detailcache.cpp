@@ -47,6 +47,11 @@ void polytrn_InvalidateDetailArea(Fixed west, Fixed south, Fixed east, Fixed nor
     }
 }
 
+void polytrn_InvalidateShadow(FixedVec at, Fixed radius) {
+    Fixed reach = radius + SHADOW_LENGTH_MOST * radius;
+    polytrn_InvalidateDetailArea(at.x - reach, at.y - reach, at.x + reach, at.y + reach);
+}
+
 void polytrn_ResetDetailCache() {
     for (DetailTile& tile : cache.tiles) tile.depth = -1, tile.key = FREE, tile.lastUsed = 0;
 }
@@ -100,13 +105,16 @@ GTexRT* polytrn_GetDetailTile(int depth, uint32_t key, int sectorU, int sectorV)
     return tile->target;
 }
 
-// The first tile in use that holds a place, looked for among tiles aligned to 32 m, then 64 and so on to 512.
+// The first tile in use that holds a place, looked for among tiles aligned to 32 m, then 64 and so on to 512. The flat
+// sea's has no place of its own.
 static DetailTile* FindCovering(uint32_t key, int sectorU, int sectorV, uint32_t within) {
     for (int i = 0; i < 5; ++i) {
         uint32_t mask = ((~0u << (i + 5)) & within) * 65537;
-        for (DetailTile& tile : cache.tiles)
-            if (!tile.Free() && (tile.key & mask) == (key & mask) && tile.sectorU == sectorU && tile.sectorV == sectorV)
+        for (DetailTile& tile : cache.tiles) {
+            bool hasPlace = !tile.Free() && !(tile.key & FILLER);
+            if (hasPlace && (tile.key & mask) == (key & mask) && tile.sectorU == sectorU && tile.sectorV == sectorV)
                 return &tile;
+        }
     }
     return nullptr;
 }

@@ -11,11 +11,12 @@
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
 #include "world/terrain/ground.h"
+#include "worldrender/terrain/draw/pictures/detailarea.h"
 #include <algorithm>
 #include <cmath>
 
 static constexpr size_t OBJECTS_MOST = 1024;
-static constexpr Fixed LOWEST_SUN = 0x4000;   // shadows never reach farther than four times the height
+static constexpr Fixed LOWEST_SUN = FIXED_ONE / SHADOW_LENGTH_MOST;
 
 static GTexRT* target;
 

@@ -242,8 +242,8 @@ static bool LoadBlendMap() {
     const std::string& name = polytrn_Desc.detailBlendMap;
     if (name.empty()) return true;
     GImageRecord image;
-    if (!Import(&image, name) || image.height < image.width) {
-        log_Problem("%s: missing, or lower than it is wide", name.c_str());
+    if (!Import(&image, name) || image.width < 2 || image.height < image.width) {   // it is cut into quarters
+        log_Problem("%s: missing, a single pixel, or lower than it is wide", name.c_str());
         main_AddMissionError(2, "Polytrn", "blendermap");
         return false;
     }
