@@ -1,5 +1,6 @@
 // ./check sounds [NAME...]: plays scenes tick by tick, without a device, and writes each as a WAV file.
 #include "audio/music/script/script.h"
+#include "audio/speech.h"
 #include "audio/stage.h"
 #include "core/log/log.h"
 #include "input/recording.h"
@@ -152,5 +153,7 @@ int main(int argc, char** argv) {
         log_Info("%s: %.1f s, left %.1f dB, right %.1f dB, peak %d", path.c_str(),
                  static_cast<double>(heard.Frames()) / heard.rate, heard.Level(0), heard.Level(1), heard.Peak());
     }
+    if (argc == 2 || std::count(argv + 2, argv + argc, std::string_view("speech")))
+        PrintSpeech(std::string(argv[1]) + "/speech", StereoWave);
     return 0;
 }

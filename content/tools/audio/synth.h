@@ -10,13 +10,12 @@
 //         band HZ [to HZ] Q                  one that rings, the longer the higher its Q
 //         tremolo HZ DEPTH [POWER]           its level swings; a high power makes beats of it
 //         vibrato HZ DEPTH                   its pitch swings, by a share
-//     say PITCH SPEED "words"                speech, by flite: 50 is the voice's own pitch, 100 more an octave above
-//     it;
-//                                            words a minute
+//     say PITCH SPEED "words"                speech, by flite, in words a minute; 50 is the voice's own pitch, and 100
+//                                            steps are an octave
 //     lowpass HZ    highpass HZ    drive AMOUNT    echo DELAY FEEDBACK    room SECONDS LEVEL
 //
-// Three voices were recorded from people: rms and awb, men, and slt, a woman. "rms+6" has a throat that is smaller by 6
-// %, which raises his pitch and his vowels, and "rms-6" a larger one. The melody of rms is fixed: he ignores PITCH.
+// Three voices were recorded from people: rms and awb are men, slt is a woman. "rms+6" has a throat that is smaller by
+// 6 %, which raises his pitch and his vowels, "rms-6" a larger one. The melody of rms is fixed: he ignores PITCH.
 #pragma once
 #include "files/samplefile.h"
 #include "script.h"
