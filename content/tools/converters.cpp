@@ -17,10 +17,11 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"terrain/*.island", make_Kept<make_Island>},
     {"world/*.npj", make_Mission},
     {"world/*/", make_MissionFolder},
-    {"world/*.scenery", [](const MakeSource&, MakeContent*) {}},   // these five are read with their mission
+    {"world/*.scenery", [](const MakeSource&, MakeContent*) {}},   // these six are read with their mission
     {"world/*.loadout", [](const MakeSource&, MakeContent*) {}},
     {"world/*.games", [](const MakeSource&, MakeContent*) {}},
     {"world/*.plan", [](const MakeSource&, MakeContent*) {}},
+    {"world/*.talk", [](const MakeSource&, MakeContent*) {}},
     {"world/*.wac", [](const MakeSource&, MakeContent*) {}},
     {"world/weapon.def", make_Weapons},
     {"models/*.model", make_Kept<make_Models>},

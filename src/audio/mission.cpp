@@ -5,6 +5,7 @@
 #include "audio/game/loops.h"
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
+#include "audio/mixer/mixer.h"
 #include "audio/music/music.h"
 #include "audio/music/script/script.h"
 #include "audio/sources/bodies.h"
@@ -20,6 +21,7 @@
 #include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/text/messages.h"
 #include "missions/events/dialogue.h"
 #include "world/objects/items/itemdef.h"
@@ -164,6 +166,7 @@ void snd_TickMemory() {
 }
 
 void snd_UpdateFrame() {
+    mix_SetListener(player_Local);
     snd_SetListener(cine_IsPlaying() ? cine_GetCameraPose() : cam_View.pose);
     if (game_IsPaused() || !snd_IsRunning()) return;
     snd_UpdateLoops(game_WorldTicks);   // which stand still in a pause, as the holds must

@@ -2,6 +2,7 @@
 // figures; below them those of the sounds that it plays one after another.
 #include "audio/mixer/channels.h"
 #include "audio/music/script/script.h"
+#include "audio/speech.h"
 #include "audio/stage.h"
 #include "core/text/format.h"
 #include "game/role.h"
@@ -222,5 +223,7 @@ int main(int argc, char** argv) {
         lines.clear();
         std::fflush(stdout);
     }
+    if (argc == 2 || std::count(argv + 2, argv + argc, std::string_view("speech")))
+        PrintSpeech(std::string(argv[1]) + "/speech", StereoWave);
     return 0;
 }

@@ -89,6 +89,41 @@ TEST(Mixer, VolumeIsSquaredAndPitchHoldsAtBothRates) {
     }
 }
 
+TEST(Mixer, AllElseMakesWayForSpeechAndComesBackWithItsEnd) {
+    constexpr double SHOT = 1000, OWN = 3000;
+    SoundRecorder recorder;
+    OwnedSample shot = SampleOf(Tone(SHOT, 441, 44100, 8000)), own = SampleOf(Tone(OWN, 441, 44100, 8000)),
+                speech = SampleOf(Tone(300, 441, 44100, 2000));
+    aud_PlayOnChannelNow(CHANNEL_FIRST_LOOP, shot.get(), 0, 255, 0, PITCH_UNCHANGED, &shot);
+    aud_PlayOnChannelNow(CHANNEL_FIRST_POOL, own.get(), 0, 255, 0, PITCH_UNCHANGED, &own);
+    recorder.Take(0.1);
+    Recording before = recorder.Take(0.1), heard;
+    auto lost = [&](double hertz) { return before.LevelAt(hertz) - heard.LevelAt(hertz); };
+
+    const struct {
+        const char* what;
+        AudioKey listener;
+        int channel, volume;
+        double shot, own;
+    } CASES[] = {{"a dialogue", &own, CHANNEL_DIALOGUE, 255, 6, 3.1},
+                 {"the radio", &own, CHANNEL_RADIO, 255, 6, 3.1},
+                 {"somebody far off", &own, CHANNEL_RADIO, 25, 0.4, 0.3},
+                 {"nobody listens", nullptr, CHANNEL_DIALOGUE, 255, 0, 0}};
+    for (const auto& c : CASES) {
+        mix_SetListener(c.listener);
+        AudioHandle voice =
+            aud_PlayOnChannelNow(c.channel, speech.get(), 0, c.volume, 0, PITCH_UNCHANGED, /*key=*/nullptr);
+        recorder.Take(0.1);
+        heard = recorder.Take(0.1);
+        EXPECT_NEAR(lost(SHOT), c.shot, 0.1) << c.what;
+        EXPECT_NEAR(lost(OWN), c.own, 0.1) << c.what;
+        aud_StopHandle(voice);   // as a load does, or the mission's end
+        recorder.Take(0.4);
+        heard = recorder.Take(0.1);
+        EXPECT_NEAR(lost(SHOT), 0, 0.01) << "after " << c.what;
+    }
+}
+
 TEST(Mixer, MetersTheRadioAndTheBass) {
     SoundRecorder recorder;
     OwnedSample loud = SampleOf(Pcm(1000, 20000));

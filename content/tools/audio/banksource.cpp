@@ -13,7 +13,7 @@
 //         LAYER: SAMPLE [far METRES] [near METRES] [volume 255] [pitch 1] [centred] [inside | outside] [keep]
 //         At half of `far` a sound is about 26 dB down, so give four times as far as it should carry. Without `far` it
 //         is as loud everywhere, whatever its volume, and cannot be a loop. Variants are shuffled.
-//     speaker BM1 en-us+m3 110                   a voice set: its name, its voice of espeak-ng, the hertz of its throat
+//     speaker BM1 rms+6 110                      a voice set: its name, its voice (synth.h), the hertz of its throat
 //     spoken ... end                             once for each speaker: "$" in a name is his, "say" has his voice, and
 //                                                `throat` his hertz
 //
@@ -70,6 +70,10 @@ void CloseLoop(Wave* wave, size_t frames) {
     values.resize(frames);
 }
 
+void StepOver(Words& line) {
+    while (line.More()) line.Name();
+}
+
 uint32_t Whole(Words& line, float most) {
     float number = line.Number();
     if (number < 0 || number > most) line.Fail("%g is not between 0 and %g", number, most);
@@ -82,15 +86,21 @@ public:
 
     void Read(const MakeSource& source) {
         Script script(source, {"sample", "spoken"});
-        script.Run([&](const std::string& what, Words& line) { Statement(&script, what, line); });
+        size_t speakers = speakers_.size();
+        for (bool begins : {true, false}) {
+            begins_ = begins;
+            speakers_.resize(speakers);
+            script.Run([&](const std::string& what, Words& line) { Statement(&script, what, line); });
+        }
     }
 
     PlannedBank bank;
 
 private:
     void Statement(Script* script, const std::string& what, Words& line) {
+        if (begins_ && (what == "set" || what == "layer")) return StepOver(line);
         if (what == "sample")
-            Sample(script, line);
+            begins_ ? BeginSpeech(script, line) : Sample(script, line);
         else if (what == "set")
             Set(line);
         else if (what == "layer")
@@ -117,6 +127,17 @@ private:
         return name.starts_with('$') ? speaker_.name + name.substr(1) : name;
     }
 
+    Speech OfSpeaker() const { return {content_->folder / "speech", speaker_.voice}; }
+
+    void BeginSpeech(Script* script, Words& line) {
+        StepOver(line);
+        script->Set("variant", 0);
+        script->RunBlock(line.Line(), [&](const std::string& what, Words& inside) {
+            if (what == "say") return synth_Line(what, inside, /*wave=*/nullptr, OfSpeaker());
+            StepOver(inside);
+        });
+    }
+
     void Sample(Script* script, Words& line) {
         std::string name = Name(line);
         float seconds = line.Number();
@@ -131,7 +152,7 @@ private:
             if (options.loop) wave.turn = static_cast<size_t>(seconds * options.rate);
             script->Set("variant", static_cast<float>(variant));
             script->RunBlock(line.Line(), [&](const std::string& what, Words& inside) {
-                synth_Line(what, inside, &wave, {content_->folder / "speech", speaker_.voice});
+                synth_Line(what, inside, &wave, OfSpeaker());
             });
             if (options.loop)
                 CloseLoop(&wave, static_cast<size_t>(seconds * options.rate));
@@ -184,6 +205,7 @@ private:
     std::map<std::string, std::vector<uint32_t>> samples_;   // the entries of each one's variants
     std::vector<Speaker> speakers_;
     Speaker speaker_ = {};
+    bool begins_ = false;   // the first of two runs: it only begins to speak all that will be said
 };
 
 }   // namespace

@@ -3,9 +3,11 @@
 #include "core/text/format.h"
 #include <cmath>
 #include <fstream>
+#include <map>
 #include <numbers>
 #include <spawn.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -197,39 +199,146 @@ void Room(Wave* wave, float seconds, float level) {
     }
 }
 
-bool RunProgram(std::vector<std::string> arguments) {
+// --- Speech
+
+constexpr float RECORDED_RATE = 16000;
+
+// What flite is asked for. Of its voices, these three were recorded from people.
+struct Spoken {
+    std::vector<std::string> command;   // all but the file to write, which comes last
+    std::filesystem::path file;
+    float throat = 1;
+};
+
+Spoken Ask(const Speech& speech, int pitch, int wordsAMinute, const std::string& words, const Words& line) {
+    constexpr float USUAL_SPEED = 180;
+    std::string voice = speech.voice.empty() ? "rms" : speech.voice, name = voice.substr(0, 3), all;
+    bool known = name == "rms" || name == "awb" || name == "slt";
+    if (!known || speech.cache.empty()) line.Fail("nobody here speaks as \"%s\"", voice.c_str());
+
+    Spoken spoken;
+    spoken.throat = 1 + std::strtof(voice.c_str() + name.size(), nullptr) / 100;
+    float stretch = USUAL_SPEED / static_cast<float>(std::max(wordsAMinute, 1)) * spoken.throat,
+          shift = std::exp2(static_cast<float>(pitch - 50) / 100);
+    spoken.command = {"flite",
+                      "-voice",
+                      name,
+                      "--setf",
+                      text_Format("duration_stretch=%.3f", stretch),
+                      "--setf",
+                      text_Format("f0_shift=%.3f", shift),
+                      "-t",
+                      words,
+                      "-o"};
+    for (const std::string& argument : spoken.command) all += argument + '\n';
+    spoken.file = speech.cache / text_Format("%08x.wav", crc_Compute(all.data(), all.size()));
+    return spoken;
+}
+
+// What is being spoken for the first time: each in a program of its own, as many as there are processors.
+std::map<std::filesystem::path, pid_t> speaking;
+
+std::filesystem::path Unfinished(const std::filesystem::path& file) { return file.string() + ".new"; }
+
+void Start(const Spoken& spoken) {
+    std::vector<std::string> command = spoken.command;
+    command.push_back(Unfinished(spoken.file));
+    std::filesystem::create_directories(spoken.file.parent_path());
     std::vector<char*> list;
-    for (std::string& argument : arguments) list.push_back(argument.data());
+    for (std::string& argument : command) list.push_back(argument.data());
     list.push_back(nullptr);
-    pid_t child = 0;
+    pid_t& child = speaking[spoken.file];
+    if (posix_spawnp(&child, list[0], nullptr, nullptr, list.data(), environ) != 0) child = 0;
+}
+
+// False: flite is missing, or has failed.
+bool Finish(const std::filesystem::path& file) {
     int status = 0;
-    return posix_spawnp(&child, list[0], nullptr, nullptr, list.data(), environ) == 0 &&
-           waitpid(child, &status, 0) == child && status == 0;
+    auto begun = speaking.extract(file);   // the name may be its own
+    pid_t child = begun.mapped();
+    if (!child || waitpid(child, &status, 0) != child || status != 0) return false;
+    std::filesystem::rename(Unfinished(begun.key()), begun.key());
+    return true;
+}
+
+// Without the silence before and after the words, so that an answer comes at once.
+std::vector<float> ReadSpeech(const std::filesystem::path& file) {
+    constexpr size_t WAVE_HEADER_BYTES = 44;
+    constexpr int SILENT = 100;
+    constexpr ptrdiff_t MARGIN = 400;   // frames
+    Bytes spoken = make_Read({file.string(), file});
+    ByteReader reader(spoken);
+    reader.Skip(WAVE_HEADER_BYTES);
+    std::vector<int> values;
+    while (reader.Fits(2)) values.push_back(reader.I16());
+    auto isLoud = [](int value) { return std::abs(value) > SILENT; };
+    auto first = std::ranges::find_if(values, isLoud);
+    auto last = std::find_if(values.rbegin(), values.rend(), isLoud).base();
+    first -= std::min(first - values.begin(), MARGIN);
+    last += std::min(values.end() - last, MARGIN);
+    std::vector<float> speech;
+    for (; first < last; ++first) speech.push_back(static_cast<float>(*first) / 32768);
+    return speech;
+}
+
+// What is read in steps of so many frames, through four neighbours at a time.
+std::vector<float> Resampled(std::span<const float> from, float step) {
+    std::vector<float> to(static_cast<size_t>(static_cast<float>(from.size()) / step));
+    for (size_t i = 0; i < to.size(); ++i) {
+        double place = static_cast<double>(i) * step;
+        auto at = static_cast<size_t>(place);
+        if (at < 1 || at + 2 >= from.size()) continue;
+        auto t = static_cast<float>(place - static_cast<double>(at));
+        float a = from[at - 1], b = from[at], c = from[at + 1], d = from[at + 2];
+        to[i] = b + t / 2 * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)));
+    }
+    return to;
+}
+
+void Highpass(float hertz, Wave* wave) { Filter{Filter::HIGH, {hertz, hertz}}.Run(wave->values, 0, wave->rate); }
+
+// What makes words understood, above all in a fight: three times as much of the range of consonants, and soft sounds
+// that come up to the loud ones. The level is that of the loudest nearby, before and after, so that nothing bursts out
+// before the gain has followed. The peak is then 1.
+void MakeClear(Wave* words) {
+    constexpr float RUMBLE = 120, CONSONANTS = 900;   // Hz
+    constexpr float BEFORE = 0.005f, AFTER = 0.05f;   // seconds in which a loud sound's reach falls to a third
+    constexpr float SHARE = 0.6f, PAUSE = 0.02f;      // of the way up; what is softer than a pause stays so
+    Highpass(RUMBLE, words);
+    Wave high = *words;
+    Highpass(CONSONANTS, &high);
+    std::vector<float>& values = words->values;
+    for (size_t i = 0; i < values.size(); ++i) values[i] += 2 * high.values[i];
+
+    std::vector<float> levels;
+    float peak = synth_Peak(*words), level = 0;
+    float fall = std::exp(-1 / (AFTER * words->rate)), rise = std::exp(-1 / (BEFORE * words->rate));
+    for (float value : values) levels.push_back(level = std::max(std::abs(value) / peak, level * fall));
+    for (size_t i = values.size(); i-- > 0;) {
+        level = std::max(levels[i], level * rise);
+        values[i] *= std::pow(std::max(level, PAUSE), -SHARE);
+    }
+    peak = synth_Peak(*words);
+    for (float& value : values) value /= peak;
 }
 
 }   // namespace
 
-void synth_Say(const Speech& speech, int pitchShare, int wordsAMinute, const std::string& words, const Words& line,
+void synth_Say(const Speech& speech, int pitch, int wordsAMinute, const std::string& words, const Words& line,
                Wave* wave) {
-    const std::filesystem::path& cache = speech.cache;
-    constexpr size_t WAVE_HEADER_BYTES = 44;
-    if (wave->rate != 22050 || cache.empty()) line.Fail("speech is for samples with a rate of 22050");
-    std::string voice = speech.voice.empty() ? "en-us+m3" : speech.voice;
-    std::string pitch = std::to_string(pitchShare), speed = std::to_string(wordsAMinute);
-    std::string all = voice + ' ' + pitch + ' ' + speed + ' ' + words;
-    std::filesystem::path file = cache / text_Format("%08x.wav", crc_Compute(all.data(), all.size())),
-                          fresh = cache / "fresh.wav";
-    if (!std::filesystem::exists(file)) {
-        std::filesystem::create_directories(cache);
-        if (!RunProgram({"espeak-ng", "-z", "-v", voice, "-p", pitch, "-s", speed, "-w", fresh.string(), "--", words}))
-            line.Fail("espeak-ng is missing, or cannot say this");
-        std::filesystem::rename(fresh, file);
+    Spoken spoken = Ask(speech, pitch, wordsAMinute, words, line);
+    if (!speaking.count(spoken.file) && !std::filesystem::exists(spoken.file)) {
+        if (speaking.size() >= std::max(std::thread::hardware_concurrency(), 1u)) Finish(speaking.begin()->first);
+        Start(spoken);
     }
-    Bytes spoken = make_Read({file.string(), file});
-    ByteReader reader(spoken);
-    reader.Skip(WAVE_HEADER_BYTES);
-    wave->values.resize(std::max(wave->values.size(), reader.Left() / 2));
-    for (size_t i = 0; reader.Fits(2); ++i) wave->values[i] += static_cast<float>(reader.I16()) / 32768;
+    if (!wave) return;
+    if (speaking.count(spoken.file) && !Finish(spoken.file))
+        line.Fail("flite cannot say this, or is missing: scripts/install.sh installs it");
+    Wave said(wave->rate, 0);
+    said.values = Resampled(ReadSpeech(spoken.file), RECORDED_RATE * spoken.throat / wave->rate);
+    MakeClear(&said);
+    wave->values.resize(std::max(wave->values.size(), said.values.size()));
+    std::ranges::transform(said.values, wave->values, wave->values.begin(), std::plus{});
 }
 
 void synth_Line(const std::string& what, Words& line, Wave* wave, const Speech& speech) {

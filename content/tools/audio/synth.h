@@ -10,8 +10,12 @@
 //         band HZ [to HZ] Q                  one that rings, the longer the higher its Q
 //         tremolo HZ DEPTH [POWER]           its level swings; a high power makes beats of it
 //         vibrato HZ DEPTH                   its pitch swings, by a share
-//     say PITCH SPEED "words"                speech, by espeak-ng: 0 to 99, and words a minute
+//     say PITCH SPEED "words"                speech, by flite, in words a minute; 50 is the voice's own pitch, and 100
+//                                            steps are an octave
 //     lowpass HZ    highpass HZ    drive AMOUNT    echo DELAY FEEDBACK    room SECONDS LEVEL
+//
+// Three voices were recorded from people: rms and awb are men, slt is a woman. "rms+6" has a throat that is smaller by
+// 6 %, which raises his pitch and his vowels, "rms-6" a larger one. The melody of rms is fixed: he ignores PITCH.
 #pragma once
 #include "files/samplefile.h"
 #include "script.h"
@@ -27,9 +31,10 @@ struct Wave {
 
 struct Speech {
     std::filesystem::path cache;   // a folder where it is kept from one build to the next
-    std::string voice;             // of espeak-ng; empty: a man's
+    std::string voice;             // empty: rms
 };
-// Adds the words to the wave, which grows to hold them. The line is the one to blame when that fails.
+// Adds the words to the wave, which grows to hold them. The line is the one to blame when that fails. Without a wave
+// they are only begun, in a program that runs meanwhile: begin all that will be said, then say it.
 void synth_Say(const Speech& speech, int pitch, int wordsAMinute, const std::string& words, const Words& line,
                Wave* wave);
 void synth_Line(const std::string& what, Words& line, Wave* wave, const Speech& speech);

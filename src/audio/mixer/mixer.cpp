@@ -44,6 +44,8 @@ struct Mixer {
     Lanes rear[AVERAGED];   // the high bands of earlier frames, for two outputs
     int32_t voice_follower = 0;
     ReverbPreset reverb;   // latched; no stage applies it
+    AudioKey listener = nullptr;
+    int hush = 0;   // 0 to HUSH_FULL: how far all else has made way for speech
 } mixer;
 
 std::atomic<int> voiceLevel, smoothVoiceLevel, lanePeaks[PEAK_LANES];
@@ -75,6 +77,30 @@ int32_t StepOf(const AudioChannelRequest& r) {
     auto speed = static_cast<uint32_t>(uint64_t{r.pitch} * mixer.rate_factor >> 16);
     auto step = static_cast<uint32_t>((uint64_t{speed} * r.sample->rate_step + (1 << 22)) >> 23);
     return static_cast<int32_t>(std::clamp(step, 1u, STEP_MOST));
+}
+
+// --- Speech goes first
+
+constexpr int HUSH_FULL = 1 << 15;
+constexpr int HUSH_RISE = 12, HUSH_FALL = 3;                                               // a frame
+constexpr int HUSH_OTHERS = HUSH_FULL / 2, HUSH_OWN = static_cast<int>(0.3 * HUSH_FULL);   // what they lose: 6 dB, 3 dB
+
+bool IsSpeech(int channel) { return channel == CHANNEL_RADIO || channel == CHANNEL_DIALOGUE; }
+
+// Follows what really sounds, so that it ends with a line that is cut off. A voice from afar hushes less.
+void MoveHush(int frames) {
+    int loudest = 0;
+    for (int channel : {CHANNEL_RADIO, CHANNEL_DIALOGUE})
+        if (mixer.listener) loudest = std::max<int>(loudest, aud_ChannelAt(channel).live.request.volume);
+    int goal = loudest * HUSH_FULL / 255;
+    mixer.hush = mixer.hush < goal ? std::min(goal, mixer.hush + frames * HUSH_RISE)
+                                   : std::max(goal, mixer.hush - frames * HUSH_FALL);
+}
+
+Lanes Hushed(int channel, const Channel& c) {
+    if (mixer.hush == 0 || IsSpeech(channel)) return c.gains;
+    int loss = c.live.request.key == mixer.listener ? HUSH_OWN : HUSH_OTHERS;
+    return Twice(c.gains * lanes_All(mix_Saturate(HUSH_FULL - loss * mixer.hush / HUSH_FULL)));
 }
 
 // --- Taps
@@ -121,7 +147,7 @@ void MixChannel(int channel, int frames, Batch* batch) {
         read(sample, c.position + c.step, c.step, count, values);
         c.position += count * c.step;
 
-        const Lanes gains = c.gains, sends = c.sends;
+        const Lanes gains = Hushed(channel, c), sends = c.sends;
         for (int i = 0; i < count; ++i, ++done) {
             Lanes value = lanes_All(values[i]);
             batch->speakers[done] = batch->speakers[done] + gains * value;
@@ -236,6 +262,11 @@ void mix_Init(int rate) {
     for (int channel = AUDIO_CHANNELS - 1; channel >= 0; --channel) mix_NextQueued(channel);
 }
 
+void mix_SetListener(AudioKey listener) {
+    AudioLock lock;
+    mixer.listener = listener;
+}
+
 size_t mix_Render(void* destination, size_t bytes) {
     AudioLock lock;
     if (!destination || !mixer.outputs) return 0;
@@ -245,6 +276,7 @@ size_t mix_Render(void* destination, size_t bytes) {
     size_t frameBytes = static_cast<size_t>(mixer.outputs) * sizeof *out, frames = bytes / frameBytes;
     for (size_t left = frames; left > 0;) {
         int count = static_cast<int>(std::min<size_t>(left, BATCH));
+        MoveHush(count);
         Batch batch;
         for (int channel = 0; channel < AUDIO_CHANNELS; ++channel) MixChannel(channel, count, &batch);
         WriteFrames(batch, count, out);

@@ -7,9 +7,13 @@
 // Safe without a device.
 // The game itself does not call mix_GetSmoothVoiceLevel.
 #pragma once
+#include "audio/mixer/channels.h"
 #include <cstddef>
 
 void mix_Init(int rate);   // for the speakers of the pan table; silences every channel. Rate 0 counts as 22,050
+// Who listens, by the key of their own sounds. While the radio or a dialogue speaks to them, everything else is up to
+// 6 dB softer, and their own gun 3 dB; a quarter of a second later it is as before. Null, as after mix_Init: never.
+void mix_SetListener(AudioKey listener);
 size_t mix_Render(void* destination, size_t bytes);   // as many whole frames as fit; the bytes written
 
 // How loud the radio channel is, 0 to 1023. Any thread, like the peaks.
