@@ -49,15 +49,19 @@ void Walker::Tick() {
     for (int command : commands_) inp_QueueAction(command);
     commands_.clear();
     game->Play(1);
+    Read();
+    ++walk.ticks;
+}
+
+void Walker::Read() {
     TakeNew(hud_ChatLog, &shown_[0], &walk.messages);
     TakeNew(hud_SystemLog, &shown_[1], &walk.messages);
-    ++walk.ticks;
 }
 
 // --- What the walker can do
 
 bool Walker::TurnTo(FixedVec point) {
-    constexpr int STEP = 65536, MOST = 1500;   // of a look action's value: 12 degrees
+    constexpr int STEP = 65536;   // of a look action's value
     const PersonDcb& me = *player_Local;
     const int AIMED = me.mounted_on ? 60 : 24;   // 0.13 degrees on foot; a vehicle never stands quite still
     FixedPose view = me.pose;
@@ -66,8 +70,8 @@ bool Walker::TurnTo(FixedVec point) {
     FixedVec way = point - view.position;
     int heading = (math_FixedAtan2(way.y, way.x) - view.yaw) / STEP;
     int pitch = (math_FixedAtan2(way.z, math_Length2D(way.x, way.y)) - view.pitch) / STEP;
-    if (heading) inp_QueueAction(ACTION_LOOK_HEADING_BACK, std::clamp(heading, -MOST, MOST));
-    if (pitch) inp_QueueAction(ACTION_LOOK_PITCH, std::clamp(pitch, -MOST, MOST));
+    if (heading) inp_QueueAction(ACTION_LOOK_HEADING_BACK, std::clamp(heading, -most_turn, most_turn));
+    if (pitch) inp_QueueAction(ACTION_LOOK_PITCH, std::clamp(pitch, -most_turn, most_turn));
     return std::abs(heading) < AIMED && std::abs(pitch) < AIMED;
 }
 
@@ -131,7 +135,7 @@ bool Walker::Shoot(const WalkStep& step) {
     if (IsShot(step.number)) return true;
     const DCB* target = FindObject(step.number);
     if (player_Local->mounted_on) {
-        TurnTo(target->pose.position + FixedVec{0, 0, FIXED_ONE});
+        TurnTo(target->pose.position + aim_error + FixedVec{0, 0, FIXED_ONE});
         ShootFromSeat(Distance(player_Local->pose.position, target->pose.position) < 3 * RANGE / 2, &commands_);
         return false;
     }
@@ -270,6 +274,7 @@ bool Walker::Act(const WalkStep& step) {
     for (int command : commands_) inp_QueueAction(command);
     commands_.clear();
     ++step_ticks_;
+    if (done) step_ticks_ = fired_ = 0;
     return done;
 }
 
