@@ -22,6 +22,7 @@
 static constexpr float DEGREE = 11930464.7f;   // of an angle
 static constexpr Fixed SEES = 110 * FIXED_ONE;
 static constexpr int SECOND = TICKS_PER_SECOND;
+static constexpr int PISTOL = 2, RIFLE = 3, CHARGES = 7;   // categories of weapons
 
 Newcomer::Newcomer(PlayedGame* game, unsigned seed, std::vector<WalkStep> orders)
     : game_(game), dice_(seed), feet_(game), orders_(std::move(orders)),
@@ -120,13 +121,16 @@ void Newcomer::Fight(const PersonDcb& enemy) {
         burstUntil_ = tick_ + static_cast<int>(Roll(0.25f, 0.7f) * SECOND);
         pauseUntil_ = burstUntil_ + static_cast<int>(Roll(0.2f, 0.5f) * SECOND);
     }
-    constexpr int RIFLE = 3, CHARGES = 7;   // categories
-    if (player_Weapon() && player_Weapon()->category >= CHARGES && tick_ % SECOND == 0) Hold(ACTION_WEAPONS + RIFLE);
+    bool hasCharge = player_Weapon() && player_Weapon()->category >= CHARGES;
+    if (hasCharge && tick_ % SECOND == 0) Hold(ACTION_WEAPONS + RIFLE);
     const WeaponSlot* slot = player_Slot();
     empty_ = slot && slot->loaded == 0 ? empty_ + 1 : 0;
     if (empty_ == reaction_) Hold(ACTION_RELOAD);
-    if (empty_ == 6 * SECOND)
-        empty_ = 0, no_rounds_ = true, Hold(ACTION_WEAPONS + (Roll(0, 1) < 0.7f ? 3 : 2));   // it has no more
+    if (empty_ == 6 * SECOND) {   // it has no more
+        empty_ = 0;
+        noRounds_ = true;
+        Hold(ACTION_WEAPONS + (Roll(0, 1) < 0.7f ? RIFLE : PISTOL));
+    }
     bool pulls = fires_ && tick_ < burstUntil_;
     inp_QueueAction(ACTION_FIRE, /*value=*/0, pulls ? INPUT_KEY : INPUT_RELEASED);
 }
@@ -145,25 +149,27 @@ const DCB* Newcomer::FindSupplies() {
     constexpr int PATIENCE = 20 * SECOND;   // some lie behind a wall
     constexpr Fixed NEAR = 30 * FIXED_ONE, RUNS_FOR_ROUNDS = 60 * FIXED_ONE;
     bool hurt = player_Local->health * 10 <= dcb_GetMaxHealth(player_Local) * 6;
-    if (!hurt && !no_rounds_) sought_ = 0;
+    if (!hurt && !noRounds_) sought_ = 0;
     if (sought_ > PATIENCE) return nullptr;
     for (const VehicleDcb& thing : dcb_Moving()) {
         const PowerupDef* def = thing.item_index ? thing.powerup.def : nullptr;
-        if (!def || !((hurt && def->hp) || (no_rounds_ && def->allammo))) continue;
+        if (!def || !((hurt && def->hp) || (noRounds_ && def->allammo))) continue;
         if (DistanceTo(thing.pose.position) > (def->hp ? NEAR : RUNS_FOR_ROUNDS)) continue;
         if (thing.powerup.countdown < 0) {
             ++sought_;
             return &thing;
         }
-        if (def->allammo) no_rounds_ = false;   // they have just taken them
+        if (def->allammo) noRounds_ = false;   // they have just taken them
     }
     return nullptr;
 }
 
-static bool IsInVehicle(FixedVec place) {
-    return std::ranges::any_of(dcb_Moving(), [place](const VehicleDcb& v) {
-        return obj_IsVehicle(&v) && math_Length(v.pose.position - place) < 3 * FIXED_ONE;
+// As near as one gets, since a vehicle may stand there.
+static bool IsThere(FixedVec goal) {
+    bool hasVehicle = std::ranges::any_of(dcb_Moving(), [goal](const VehicleDcb& v) {
+        return obj_IsVehicle(&v) && math_Length(v.pose.position - goal) < 3 * FIXED_ONE;
     });
+    return DistanceTo(goal) < (hasVehicle ? 6 : 2) * FIXED_ONE;
 }
 
 // To the waypoint that is shown, and from the last one on to where the shooting is, or to the red marks on the map.
@@ -176,8 +182,7 @@ void Newcomer::Walk() {
     if (tick_ > quietSince_ + 15 * SECOND && person_GetStance(*player_Local) != STANCE_STAND) Hold(ACTION_STAND);
     if (!goal && order_ < orders_.size()) return FollowOrders();
     if (!goal) goal = player_Goals.selected;
-    if (!goal ||
-        (!fetches && DistanceTo(goal->pose.position) < (IsInVehicle(goal->pose.position) ? 6 : 2) * FIXED_ONE)) {
+    if (!goal || (!fetches && IsThere(goal->pose.position))) {
         if (tick_ < quietSince_ + 20 * SECOND) {
             Aim(lastSeen_ + FixedVec{0, 0, FIXED_ONE}, 20);   // looks about
             return;
@@ -198,7 +203,7 @@ void Newcomer::Walk() {
     feet_.Act({.deed = Deed::GO, .x = math_ToFloat(place.x), .y = math_ToFloat(place.y)});
 }
 
-// Of those whom they are to shoot next, the first who is dead or in sight; null: none.
+// Whoever is in sight, or else the first in sight of those whom they are to shoot next; null: nobody.
 const WalkStep* Newcomer::FindNextTarget() {
     const PersonDcb& me = *player_Local;
     if (const PersonDcb* enemy = ChooseEnemy(); enemy && enemy->ssn) {
@@ -221,17 +226,16 @@ void Newcomer::ShootFromSeat() {
     const WalkStep* step = FindNextTarget();
     const DCB* target = step ? dcb_FindBySsn(step->number) : nullptr;
     if (!target) return;
+    float distance = math_ToFloat(DistanceTo(target->pose.position));
+    if (step->number != shotAt_) readyAt_ = tick_ + reaction_ + static_cast<int>(distance / 30 * SECOND);
+    shotAt_ = step->number;
+    if (tick_ < readyAt_) return;   // finds it, and how far off it is
     if (tick_ >= aimUntil_) {
-        std::normal_distribution<float> spread(0,
-                                               math_ToFloat(DistanceTo(target->pose.position)) / 40);   // 1.4 degrees
+        std::normal_distribution<float> spread(0, distance / 40);   // 1.4 degrees
         feet_.aim_error = {math_ToFixed(spread(dice_)), math_ToFixed(spread(dice_)), math_ToFixed(spread(dice_) / 2)};
         aimUntil_ = tick_ + static_cast<int>(Roll(0.25f, 0.55f) * SECOND);
     }
     feet_.Act(*step);
-}
-
-static bool IsBurning(const DCB* vehicle) {
-    return vehicle && vehicle->item && vehicle->health <= vehicle->item->criticalhp;
 }
 
 void Newcomer::FollowOrders() {
@@ -242,12 +246,10 @@ void Newcomer::FollowOrders() {
             ++order_;
             return;
         }
-        if (player_Local->mounted_on && !IsBurning(player_Local->mounted_on)) return ShootFromSeat();
+        if (player_Local->mounted_on) return ShootFromSeat();
         // They go up to him: the fight then begins by itself.
         FixedVec place = target->pose.position;
-        feet_.Act({.deed = player_Local->mounted_on ? Deed::LEAVE : Deed::GO,
-                   .x = math_ToFloat(place.x),
-                   .y = math_ToFloat(place.y)});
+        feet_.Act({.deed = Deed::GO, .x = math_ToFloat(place.x), .y = math_ToFloat(place.y)});
         return;
     }
     // A fight may have led them on, past a corner of the way.
@@ -322,7 +324,7 @@ NewcomerTry Newcomer::Play(int minutes) {
         if (tick_ % 4 == 0) Look();
         OnPain();
         const PersonDcb* enemy = player_Local->mounted_on ? nullptr : ChooseEnemy();
-        if (enemy && no_rounds_ && FindSupplies()) enemy = nullptr;
+        if (enemy && noRounds_ && FindSupplies()) enemy = nullptr;
         if (enemy) {
             turnAt_ = 0;
             quietSince_ = tick_;

@@ -4,8 +4,8 @@
 // on, whoever shoots at them. They act only through queued input actions; their dice are their own.
 //
 // Where a mission asks for more than its waypoints show (charges, a tank's gun, a lamp) they follow the steps that win
-// it, but fight for themselves on the way. They do not choose another way, save the game, throw grenades or give
-// orders.
+// it, but fight for themselves on the way. They do not choose another way, save the game, throw grenades, give orders
+// or leave a tank that burns. What confuses people in a vehicle does not confuse them: at its gun they are too good.
 #pragma once
 #include "support/missions/walkthrough.h"
 #include <random>
@@ -50,14 +50,14 @@ private:
     Walker feet_;
     std::vector<WalkStep> orders_;
     size_t order_ = 0;   // the next of them
-    WalkStep aimed_{};
+    WalkStep aimed_{};   // at whom a mounted gun is turned
     std::vector<Seen> seen_;
     std::vector<int> held_;
     const PersonDcb* enemy_ = nullptr;
     int reaction_, health_ = 0, tick_ = 0;
     int aimUntil_ = 0, burstUntil_ = 0, pauseUntil_ = 0, turnAt_ = 0, quietSince_ = 0, begun_ = 0, empty_ = 0,
-        strafe_ = 0, moved_ = 0, sought_ = 0, farFight_ = 0, goesOnUntil_ = 0;
-    bool usesScope_, kneels_ = false, fires_ = false, no_rounds_ = false;
+        strafe_ = 0, moved_ = 0, sought_ = 0, farFight_ = 0, goesOnUntil_ = 0, shotAt_ = 0, readyAt_ = 0;
+    bool usesScope_, kneels_ = false, fires_ = false, noRounds_ = false;
     float errorYaw_ = 0, errorPitch_ = 0;
     FixedVec hurtFrom_, lastSeen_, stood_;
     NewcomerTry result_;

@@ -61,7 +61,7 @@ void Walker::Read() {
 // --- What the walker can do
 
 bool Walker::TurnTo(FixedVec point) {
-    constexpr int STEP = 65536;   // of a look action's value
+    constexpr int STEP = 65536, MOST = 1500;   // of a look action's value: 12 degrees
     const PersonDcb& me = *player_Local;
     const int AIMED = me.mounted_on ? 60 : 24;   // 0.13 degrees on foot; a vehicle never stands quite still
     FixedPose view = me.pose;
@@ -70,8 +70,8 @@ bool Walker::TurnTo(FixedVec point) {
     FixedVec way = point - view.position;
     int heading = (math_FixedAtan2(way.y, way.x) - view.yaw) / STEP;
     int pitch = (math_FixedAtan2(way.z, math_Length2D(way.x, way.y)) - view.pitch) / STEP;
-    if (heading) inp_QueueAction(ACTION_LOOK_HEADING_BACK, std::clamp(heading, -most_turn, most_turn));
-    if (pitch) inp_QueueAction(ACTION_LOOK_PITCH, std::clamp(pitch, -most_turn, most_turn));
+    if (heading) inp_QueueAction(ACTION_LOOK_HEADING_BACK, std::clamp(heading, -MOST, MOST));
+    if (pitch) inp_QueueAction(ACTION_LOOK_PITCH, std::clamp(pitch, -MOST, MOST));
     return std::abs(heading) < AIMED && std::abs(pitch) < AIMED;
 }
 

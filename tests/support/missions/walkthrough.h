@@ -37,7 +37,6 @@ struct Walker {
     explicit Walker(PlayedGame* playedGame = nullptr) : game(playedGame) {}
     bool invincible = false;   // asks for full health each second, as a player may
     FixedVec aim_error{};      // at a gun: so far beside the target
-    int most_turn = 1500;      // a tick, of a look action's value: 12 degrees
     Walk Run(const std::vector<WalkStep>& steps);
     void Idle(int seconds);   // does nothing, until the mission is over
     bool LeaveEndScreen();    // waits for it, and presses Escape
