@@ -210,11 +210,12 @@ void soldier_Hide(PersonDcb* p, Mind* mind, const DCB* shooter) {
     mind->hiding = soldier_Dice(SHORTEST, LONGEST);
 }
 
-// Behind something or flat on the ground. He goes to look for who it was, but not for a marksman far out of his sight.
+// Behind something or flat on the ground. Then he goes to look for who it was, but not for a marksman far out of his
+// sight. Who stays at his post also has to look out: lying behind sandbags he sees nobody.
 static void StayDown(PersonDcb* p, Mind* mind) {
     if (soldier_TakesSteps(p, mind)) return;
     bool isTooFar = Apart(p->pose.position, mind->clue) / 2 > p->ai->vision;   // even in a fight
-    if (!isTooFar && !soldier_Stays(*p)) mind->hiding -= SOLDIER_THINK;
+    if (!isTooFar) mind->hiding -= soldier_Stays(*p) ? SOLDIER_THINK / 2 : SOLDIER_THINK;
     soldier_Halt(p);
     soldier_LookAt(*p, mind, mind->clue);
     p->control = (p->control & ~CONTROL_STANCE) | CONTROL_PRONE;
