@@ -120,6 +120,7 @@ void soldier_HearRound(const DCB* shooter, FixedVec from, FixedVec to) {
     for (DCB* object : sim_FindAlong(POOL_PEOPLE, from, to, CLOSE)) {
         PersonDcb* p = dcb_AsPerson(object);
         if (!p || !Thinks(*p) || p->ai->target || MindOf(p)->hiding > 0 || !AreEnemies(p, shooter)) continue;
+        if (soldier_Follows(*p)) continue;   // each round would turn him off his way
         auto [length, ahead, right] = path_OffsetOf(p->pose.position, from, to);
         bool passes = ahead > -CLOSE && ahead < length + CLOSE && std::abs(right) < CLOSE;
         if (passes && std::abs(from.z - soldier_Eyes(*p).z) < 2 * CLOSE) TakeFire(p, shooter, shooter->pose.position);
