@@ -9,6 +9,7 @@
 #include "support/game.h"
 #include "support/missions/walkthrough.h"
 #include "world/env/environment.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
@@ -139,3 +140,16 @@ INSTANTIATE_TEST_SUITE_P(All, Arena, testing::Values("Cove Farm", "Gull Skerry",
                              std::erase(name, ' ');
                              return name;
                          });
+
+// Friends meet there, and choose their weapons: who holds the place waits until somebody comes near.
+TEST(Cooperative, LeavesThoseAloneWhoWaitAtTheStart) {
+    for (const char* mission : {"village_coop.bms", "arena_coop.bms"}) {
+        PlayedGame game(mission, 0, 0);
+        ASSERT_TRUE(game.ok) << mission;
+        game.EndTruce();
+        for (int second = 0; second < 180 && !HasFailure(); ++second) {
+            game.Play(62);
+            EXPECT_EQ(game.player->health, dcb_GetMaxHealth(game.player)) << mission << ", second " << second;
+        }
+    }
+}

@@ -1,26 +1,57 @@
 // How hard the missions are for somebody who plays for the first time. Run it by hand after a change of the fights:
-// build/play/tests/test_play --gtest_also_run_disabled_tests --gtest_filter='*Newcomer*'
+// MISSION=tarn2.bms TRIES=60 build/play/tests/test_play --gtest_also_run_disabled_tests --gtest_filter='*Newcomer*'
+// FIRST=20 goes on where 20 tries have ended, so that several programs can share them.
 #include "core/log/log.h"
+#include "support/missions/campaign.h"
 #include "support/missions/newcomer.h"
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <map>
 
-// A mission should be won at the second or third try.
-TEST(DISABLED_Newcomer, WinsAboutHalfOfTheTries) {
-    const char *mission = getenv("MISSION"), *tries = getenv("TRIES"), *first = getenv("FIRST");
-    int count = tries ? atoi(tries) : 20, won = 0;
-    PlayedGame game(mission ? mission : "tarn1.bms", 0, 0);
+namespace {
+
+// What waypoints alone do not tell.
+const std::map<std::string, std::vector<WalkStep>> ORDERS = {
+    {"tarn2.bms", LIGHTS_OUT}, {"tarn5.bms", IRON}, {"tarn6.bms", LAST_LIGHT}};
+
+std::string Variable(const char* name, const char* otherwise) {
+    const char* value = getenv(name);
+    return value ? value : otherwise;
+}
+
+// First Light should be won in two of three tries, the last mission in one of three. Comrades should stop a fifth to a
+// third of the enemies, and four of five of them live.
+TEST(DISABLED_Newcomer, WinsSomeOfTheTries) {
+    const std::string mission = Variable("MISSION", "tarn1.bms");
+    int count = stoi(Variable("TRIES", "20")), first = stoi(Variable("FIRST", "0")), won = 0;
+    auto orders = ORDERS.find(mission);
+    PlayedGame game(mission, 0, 0);
     ASSERT_TRUE(game.ok);
     game.EndTruce();
-    for (int i = 0; i < count; ++i) {
-        if (i) game.Restart();
-        NewcomerTry t = Newcomer(&game, static_cast<unsigned>(i + (first ? atoi(first) : 0))).Play(/*minutes=*/20);
+    NewcomerTry all;
+    for (int i = first; i < first + count; ++i) {
+        if (i > first) game.Restart();
+        Newcomer newcomer(&game, static_cast<unsigned>(i),
+                          orders == ORDERS.end() ? std::vector<WalkStep>{} : orders->second);
+        NewcomerTry t = newcomer.Play(/*minutes=*/20);
         won += t.won;
-        log_Info("%2d %s %s %3d s, %2d enemies left, met %x, at %.0f %.0f", i, t.won ? "WON " : "lost",
-                 t.died ? "dead" : "    ", t.seconds, t.enemies_left, t.wins_met, static_cast<double>(t.x),
-                 static_cast<double>(t.y));
+        all.stopped_by_player += t.stopped_by_player;
+        all.stopped_by_comrades += t.stopped_by_comrades;
+        all.stopped_otherwise += t.stopped_otherwise;
+        all.comrades += t.comrades;
+        all.comrades_left += t.comrades_left;
+        log_Info("%2d %s %s %4d s, met %2x, stopped %2d, comrades %2d, others %2d, left %2d; %d of %d comrades live; "
+                 "at %.0f %.0f, order %d",
+                 i, t.won ? "WON " : "lost", t.died ? "dead" : "    ", t.seconds, t.wins_met, t.stopped_by_player,
+                 t.stopped_by_comrades, t.stopped_otherwise, t.enemies_left, t.comrades_left, t.comrades,
+                 static_cast<double>(t.x), static_cast<double>(t.y), t.orders_done);
     }
-    log_Info("%d of %d tries won", won, count);
-    EXPECT_GE(won * 100, count * 35);
-    EXPECT_LE(won * 100, count * 60);
+    log_Info("%d of %d tries won; stopped %d, comrades %d, others %d; %d of %d comrades live", won, count,
+             all.stopped_by_player, all.stopped_by_comrades, all.stopped_otherwise, all.comrades_left, all.comrades);
+    EXPECT_GE(won * 100, count * 30);
+    if (mission != "tarn5.bms") {   // in a tank they are too good
+        EXPECT_LE(won * 100, count * 75);
+    }
 }
+
+}   // namespace

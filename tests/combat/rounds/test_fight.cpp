@@ -143,6 +143,25 @@ TEST_F(Fight, OneWhoIsHitFromBeyondHisSightTurnsThere) {
     EXPECT_TRUE(PlayUntil(2, [&] { return guard->ai->target == game.player; }));
 }
 
+// Hit, missed, or beside one who was hit: all lie down, and none of them stays there for ever.
+TEST_F(Fight, WhoIsShotAtByAMarksmanLiesDownAndGetsUpAgain) {
+    PersonDcb *hit = PutSoldier(Meadow(0, 60), 270, 2), *beside = PutSoldier(Meadow(20, 60), 270, 2),
+              *missed = PutSoldier(Meadow(-40, 60), 270, 2), *distant = PutSoldier(Meadow(60, 60), 270, 2);
+    for (PersonDcb* man : {hit, beside, missed, distant}) man->ai->vision = man->ai->hearing = 20 * FIXED_ONE;
+    game.Play(62);
+    Shoot("PISTOL_9MM", ChestOf(hit) - Metres(0, 20, 0), ChestOf(hit), game.player);
+    FixedVec miss = ChestOf(missed) + Metres(1.5, 0, 0);
+    Shoot("PISTOL_9MM", miss - Metres(0, 20, 0), miss, game.player);
+    game.Play(2 * 62);
+    for (const PersonDcb* man : {hit, beside, missed}) EXPECT_EQ(person_GetStance(*man), STANCE_PRONE);
+    EXPECT_EQ(person_GetStance(*distant), STANCE_STAND);
+    game.Play(25 * 62);
+    for (const PersonDcb* man : {hit, beside, missed}) {
+        EXPECT_EQ(person_GetStance(*man), STANCE_STAND);
+        EXPECT_EQ(man->ai->alert, ALERT_GREEN);
+    }
+}
+
 TEST_F(Fight, ACowardRunsAndTheTimersCount) {
     PersonDcb* coward = PutSoldier(Meadow(0, 8), 270, 2, 100);
     coward->ai->flags |= AI_COWARD;

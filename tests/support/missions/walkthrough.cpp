@@ -49,9 +49,13 @@ void Walker::Tick() {
     for (int command : commands_) inp_QueueAction(command);
     commands_.clear();
     game->Play(1);
+    Read();
+    ++walk.ticks;
+}
+
+void Walker::Read() {
     TakeNew(hud_ChatLog, &shown_[0], &walk.messages);
     TakeNew(hud_SystemLog, &shown_[1], &walk.messages);
-    ++walk.ticks;
 }
 
 // --- What the walker can do
@@ -131,7 +135,7 @@ bool Walker::Shoot(const WalkStep& step) {
     if (IsShot(step.number)) return true;
     const DCB* target = FindObject(step.number);
     if (player_Local->mounted_on) {
-        TurnTo(target->pose.position + FixedVec{0, 0, FIXED_ONE});
+        TurnTo(target->pose.position + aim_error + FixedVec{0, 0, FIXED_ONE});
         ShootFromSeat(Distance(player_Local->pose.position, target->pose.position) < 3 * RANGE / 2, &commands_);
         return false;
     }
@@ -270,6 +274,7 @@ bool Walker::Act(const WalkStep& step) {
     for (int command : commands_) inp_QueueAction(command);
     commands_.clear();
     ++step_ticks_;
+    if (done) step_ticks_ = fired_ = 0;
     return done;
 }
 

@@ -36,10 +36,14 @@ struct Walk {
 struct Walker {
     explicit Walker(PlayedGame* playedGame = nullptr) : game(playedGame) {}
     bool invincible = false;   // asks for full health each second, as a player may
+    FixedVec aim_error{};      // at a gun: so far beside the target
     Walk Run(const std::vector<WalkStep>& steps);
-    void Idle(int seconds);           // does nothing, until the mission is over
-    bool LeaveEndScreen();            // waits for it, and presses Escape
-    bool Act(const WalkStep& step);   // without a game of its own: queues the next tick's actions; true: done
+    void Idle(int seconds);   // does nothing, until the mission is over
+    bool LeaveEndScreen();    // waits for it, and presses Escape
+    // Without a game of its own: queues the next tick's actions; true: done. Somebody else plays the tick, and then
+    // has the walker read what was shown.
+    bool Act(const WalkStep& step);
+    void Read();
     Walk walk;
 
 private:

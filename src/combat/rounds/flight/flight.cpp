@@ -10,6 +10,7 @@
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/sim/collide/traces.h"
+#include "world/sim/soldier/soldier.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
 #include <cstdlib>
@@ -117,6 +118,7 @@ static void Fly(Round* round, const AmmoDef& ammo) {
         IgnoreShooter(&segment, *round);
         if (HitTarget kind = FindNearestHit(*round, &segment); kind != HIT_NOTHING) to = Strike(round, segment, kind);
         if (PassesListener(*round, ammo, from, to)) rounds_NearMiss(segment, round);
+        soldier_HearRound(round->carrier, from, to);
     }
     round->previous = round->pose;
     round->pose.position = to;

@@ -93,6 +93,7 @@ int dcb_FindSeatVehicle(DCB* objects[SEATS_LISTED], int seats[SEATS_LISTED], DCB
 
 bool dcb_RefusesUser(const DCB* vehicle, const DCB* person) {
     if (vehicle->flags & (DCB_DEAD | DCB_DISABLED)) return true;
+    if (obj_IsVehicle(vehicle->parent) && vehicle->parent->flags & DCB_DISABLED) return true;   // a gun on it
     return vehicle->team != 0 && person->team != 0 && vehicle->team != person->team;
 }
 

@@ -9,6 +9,7 @@
 #include "world/objects/sides.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/collide/traces.h"
+#include "world/sim/near/proximity.h"
 #include "world/sim/soldier/ai/mind.h"
 #include "world/sim/soldier/person.h"
 #include <algorithm>
@@ -90,6 +91,12 @@ void soldier_Alarm(DCB* person, FixedVec source) {
     mind->heading = soldier_HeadingTo(p->pose.position, source);
 }
 
+static void TakeFire(PersonDcb* p, const DCB* shooter, FixedVec source) {
+    soldier_Alarm(p, source);
+    Mind* mind = MindOf(p);
+    if (mind->searching > 0 && !p->ai->target && !soldier_Follows(*p)) soldier_Hide(p, mind, shooter);
+}
+
 // Who did it, or else where the round came from.
 static FixedVec SourceOfWound(const PersonDcb& p, int code) {
     if (p.last_attacker) return p.last_attacker->pose.position;
@@ -98,11 +105,25 @@ static FixedVec SourceOfWound(const PersonDcb& p, int code) {
 
 // Who sees a comrade hit knows that there is an enemy. A knife is silent.
 static void AlarmComrades(const PersonDcb& p, FixedVec source) {
-    constexpr Fixed NOTICED = 8 * FIXED_ONE;
+    constexpr Fixed NOTICED = 25 * FIXED_ONE;
     for (PersonDcb& other : dcb_People()) {
         if (&other == &p || !Thinks(other) || other.ai->alert == ALERT_RED || !AreComrades(&p, &other)) continue;
         if (math_Length(other.pose.position - p.pose.position) > NOTICED) continue;
-        if (sim_TraceLineOfSight(&other, soldier_Eyes(other), &p, soldier_Eyes(p))) soldier_Alarm(&other, source);
+        if (sim_TraceLineOfSight(&other, soldier_Eyes(other), &p, soldier_Eyes(p)))
+            TakeFire(&other, p.last_attacker, source);
+    }
+}
+
+void soldier_HearRound(const DCB* shooter, FixedVec from, FixedVec to) {
+    constexpr Fixed CLOSE = 3 * FIXED_ONE, OWN_MUZZLE = 10 * FIXED_ONE;
+    if (!game_Role.host || !shooter || math_Length(from - shooter->pose.position) < OWN_MUZZLE) return;
+    for (DCB* object : sim_FindAlong(POOL_PEOPLE, from, to, CLOSE)) {
+        PersonDcb* p = dcb_AsPerson(object);
+        if (!p || !Thinks(*p) || p->ai->target || MindOf(p)->hiding > 0 || !AreEnemies(p, shooter)) continue;
+        if (soldier_Follows(*p)) continue;   // each round would turn him off his way
+        auto [length, ahead, right] = path_OffsetOf(p->pose.position, from, to);
+        bool passes = ahead > -CLOSE && ahead < length + CLOSE && std::abs(right) < CLOSE;
+        if (passes && std::abs(from.z - soldier_Eyes(*p).z) < 2 * CLOSE) TakeFire(p, shooter, shooter->pose.position);
     }
 }
 
@@ -134,8 +155,9 @@ void soldier_Event(DCB* object, int code, int argument) {
     if (!p) return;
     person_Event(p, code, argument);
     if (code == EVENT_ROUND || code == EVENT_BLAST || code == EVENT_KNIFE) {
-        soldier_Alarm(p, SourceOfWound(*p, code));
-        if (code != EVENT_KNIFE) AlarmComrades(*p, SourceOfWound(*p, code));
+        FixedVec source = SourceOfWound(*p, code);
+        if (Thinks(*p)) TakeFire(p, p->last_attacker, source);
+        if (code != EVENT_KNIFE) AlarmComrades(*p, source);
     }
     if (code != EVENT_THINK) return;
     p->think = SOLDIER_THINK;

@@ -52,7 +52,7 @@ void soldier_TakeTarget(PersonDcb* p, Mind* mind, DCB* target) {
     ai.alert = ALERT_RED;
     mind->clue = target->pose.position;
     mind->fire_wait = ai.reaction_timer ? ai.reaction_timer : USUAL_REACTION;
-    mind->burst = mind->bursts = mind->step_ticks = 0;
+    mind->burst = mind->bursts = mind->step_ticks = mind->hiding = 0;
     mind->kneels = soldier_Dice(0, 1);
     mind->covered = soldier_IsCover(*p, p->pose.position, *target);
     FixedVec place;

@@ -146,6 +146,7 @@ bool soldier_TakesSteps(PersonDcb* p, Mind* mind) {
 // False: it is over, and he is calm again.
 static bool CountSearchDown(PersonDcb* p, Mind* mind) {
     if ((mind->searching -= SOLDIER_THINK) > 0) return true;
+    mind->hiding = 0;
     p->ai->alert = p->ai->calm_alert;
     soldier_Kneel(p, /*down=*/false);
     return false;
@@ -199,10 +200,32 @@ static void LookRound(PersonDcb* p, Mind* mind) {
         mind->heading = p->pose.yaw + (soldier_Dice(0, 1) ? GLANCE : -GLANCE);
 }
 
+void soldier_Hide(PersonDcb* p, Mind* mind, const DCB* shooter) {
+    constexpr int SHORTEST = 3 * TICKS_PER_SECOND, LONGEST = 6 * TICKS_PER_SECOND;
+    mind->staring = 0;
+    if (mind->hiding <= 0 && shooter && !soldier_Stays(*p)) {
+        FixedVec place;
+        if (soldier_FindCover(*p, *shooter, &place)) soldier_PlanSteps(mind, place);
+    }
+    mind->hiding = soldier_Dice(SHORTEST, LONGEST);
+}
+
+// Behind something or flat on the ground. Then he goes to look for who it was, but not for a marksman far out of his
+// sight. Who stays at his post also has to look out: lying behind sandbags he sees nobody.
+static void StayDown(PersonDcb* p, Mind* mind) {
+    if (soldier_TakesSteps(p, mind)) return;
+    bool isTooFar = Apart(p->pose.position, mind->clue) / 2 > p->ai->vision;   // even in a fight
+    if (!isTooFar) mind->hiding -= soldier_Stays(*p) ? SOLDIER_THINK / 2 : SOLDIER_THINK;
+    soldier_Halt(p);
+    soldier_LookAt(*p, mind, mind->clue);
+    p->control = (p->control & ~CONTROL_STANCE) | CONTROL_PRONE;
+}
+
 // He looks towards the clue, goes there unless he stands guard, and looks round.
 void soldier_Search(PersonDcb* p, Mind* mind) {
     constexpr Fixed NEAR_CLUE = 4 * FIXED_ONE;
     if (!CountSearchDown(p, mind)) return;
+    if (mind->hiding > 0) return StayDown(p, mind);
     if (mind->staring > 0) {
         mind->staring -= SOLDIER_THINK;
         soldier_Halt(p);

@@ -34,6 +34,7 @@ struct Mind {
     int searching = 0;   // ticks left
     int staring = 0;     // ticks left in which he only looks there
     bool arrived = false;
+    int hiding = 0;   // ticks left in which he stays down, since somebody shoots at him whom he does not see
 
     // --- fighting
     int fire_wait = 0;   // ticks until the next shot
@@ -71,6 +72,7 @@ bool soldier_TakesSteps(PersonDcb* soldier, Mind* mind);   // true: he is still 
 void soldier_TakePost(const PersonDcb& soldier);           // from now on he belongs where he stands
 void soldier_FollowRoute(PersonDcb* soldier, Mind* mind);
 void soldier_Search(PersonDcb* soldier, Mind* mind);
+void soldier_Hide(PersonDcb* soldier, Mind* mind, const DCB* shooter);   // from the clue; null: nobody knows who it was
 void soldier_Flee(PersonDcb* soldier, Mind* mind);
 
 // following.cpp
