@@ -95,6 +95,24 @@ TEST(Frame, TheWaterMirrorsTheSameWhileSomebodyTurns) {
     }
 }
 
+// Haze brings the far plane near, but the sky does not end there.
+TEST(Frame, CloudsAreSeenWhenRainShortensTheSight) {
+    PlayedGame game("tarn1.bms", 640, 480);
+    ASSERT_TRUE(game.ok);
+    envState.FogDist.current = envState.FogDist.target = 550 * FIXED_ONE;
+    envState.Overcast.current = envState.Overcast.target = FIXED_ONE - 1;
+    game.Place(-104, -62, 150, 25);   // away from the island
+    game.Play(20);
+    Picture picture = game.Draw();
+    uint32_t darkest = 255, brightest = 0;
+    for (int y = 60; y < 200; ++y)
+        for (int x = 40; x < 280; ++x) {
+            uint32_t green = picture.pixels[static_cast<size_t>(y * 640 + x)] >> 8 & 255;
+            darkest = std::min(darkest, green), brightest = std::max(brightest, green);
+        }
+    EXPECT_GT(brightest - darkest, 10u);
+}
+
 // What is round stays round, whatever the window, until somebody says that their screen's pixels are not square.
 TEST(Frame, AWideWindowIsNotStretched) {
     PlayedGame game("island.bms", 640, 360);
