@@ -54,6 +54,7 @@ MissionPlan::MissionPlan(const MakeSource& source, MarkupMission* mission) : sou
         if (what == "event") AddEvent(&script, line);
         while (line.More()) line.Name();
     });
+    if (events_.events.size() == 1) events_.events.clear();
     mission_->header.event_count = static_cast<int32_t>(events_.events.size());
 }
 
