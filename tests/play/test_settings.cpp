@@ -28,7 +28,9 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
+#include <cmath>
 #include <gtest/gtest.h>
+#include <numbers>
 
 namespace {
 
@@ -66,6 +68,21 @@ TEST_F(Applied, ALooseMissionBringsItsSkyAndItsTexts) {
     server_RequestRespawn(slot, SPAWN_DEFAULT);
     EXPECT_FALSE(slot->entryFlags & ENTRY_CHOOSING);
     EXPECT_EQ(game.player->health, 50);
+}
+
+// What a plan asks for, in degrees of the compass and above the horizon; the header has the path's beginning and lean.
+TEST_F(Applied, SunAndMoonStandWhereThePlanPutsThem) {
+    struct {
+        const char* mission;
+        double bearing, height;
+    } const LIGHTS[] = {{"tarn1.bms", 185, 35}, {"tarn2.bms", 160, 49}, {"tarn3.bms", 245, 17}, {"tarn5.bms", 325, 50}};
+    for (const auto& light : LIGHTS) {
+        PlayedGame game(light.mission, 0);
+        FixedVec at = env_GetLightPosition();
+        double bearing = std::atan2(at.x, at.y) * 180 / std::numbers::pi;
+        EXPECT_NEAR(bearing < 0 ? bearing + 360 : bearing, light.bearing, 2) << light.mission;
+        EXPECT_NEAR(std::asin(math_ToFloat(at.z)) * 180 / std::numbers::pi, light.height, 2) << light.mission;
+    }
 }
 
 void WriteMagentaPicture(const char* name) {

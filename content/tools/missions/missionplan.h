@@ -7,6 +7,9 @@
 //     scenery harbour                    a second one may follow: world/harbour.scenery, which is no mission
 //     saves 3                            that the player has
 //     minutes 8                          within which an end is rewarded
+//     sun 190 [30]                       its compass bearing at the mission's beginning, and perhaps its height, in
+//                                        degrees. Later it follows the clock
+//     moon 160                           the same of the moon, which gives the light from 18:45 to 6:00
 //
 //     object NAME SSN                    somebody or something of the .npj
 //     route NAME NUMBER                  one of its routes
@@ -75,6 +78,7 @@ private:
     void AddEvent(Script* script, Words& line);
     void AddEventLine(const std::string& what, Words& line);
     void AddScenery(Words& line);
+    void SetSky(Words& line, bool moon);
     void AddGroup(Words& line);
     void AddGuns(Words& line);
     void AddArea(Words& line, bool boundary);

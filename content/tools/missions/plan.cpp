@@ -5,6 +5,7 @@
 #include "world/objects/items/itemdef.h"
 #include <algorithm>
 #include <cctype>
+#include <cmath>
 #include <cstring>
 #include <set>
 
@@ -53,6 +54,7 @@ MissionPlan::MissionPlan(const MakeSource& source, MarkupMission* mission) : sou
         if (what == "event") AddEvent(&script, line);
         while (line.More()) line.Name();
     });
+    if (events_.events.size() == 1) events_.events.clear();
     mission_->header.event_count = static_cast<int32_t>(events_.events.size());
 }
 
@@ -70,6 +72,8 @@ void MissionPlan::Declare(const std::string& what, Words& line) {
         AddScenery(line);
     } else if (what == "saves") {
         header.saves = static_cast<uint8_t>(line.Number());
+    } else if (what == "sun" || what == "moon") {
+        SetSky(line, what == "moon");
     } else if (what == "minutes") {
         header.time_limit = static_cast<int16_t>(line.Number());
     } else if (what == "object" || what == "route" || what == "variable") {
@@ -96,6 +100,24 @@ void MissionPlan::Declare(const std::string& what, Words& line) {
     } else {
         line.Fail("a plan has no \"%s\"", what.c_str());
     }
+}
+
+// The header has the path of both: where they rise, and how far the sun's leans (env_SetSunPath). It is reckoned from
+// where one of them shall stand at the hour of the beginning.
+void MissionPlan::SetSky(Words& line, bool moon) {
+    constexpr float DEGREE = 0.0174533f;
+    MissionHeader& header = mission_->header;
+    float hour = static_cast<float>(header.time_of_day) / 256, risen = (hour + (moon ? 6 : -6)) * 15 * DEGREE;
+    float bearing = line.Number(), lean = moon ? 30 : 20;   // the usual ones
+    if (!moon && line.NumberFollows()) {
+        float height = line.Number(), highest = std::sin(risen), cosine = std::sin(height * DEGREE) / highest;
+        if (height <= 0 || highest <= 0 || cosine > 1)
+            line.Fail("at this hour the sun stands at most %.0f degrees high", std::asin(highest) / DEGREE);
+        lean = std::max(std::round(std::acos(cosine) / DEGREE), 1.0f);   // 0 is the usual one
+        header.sun_parameter = static_cast<int32_t>(lean);
+    }
+    float aside = std::atan2(std::sin(lean * DEGREE), std::cos(risen) * std::cos(lean * DEGREE)) / DEGREE;
+    header.sun_angle = static_cast<int32_t>(std::lround(bearing + aside + 720)) % 360 + 360;   // 0 is the usual one
 }
 
 MissionObjectRecord& MissionPlan::Record(Words& line, int ssn) {

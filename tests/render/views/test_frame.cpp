@@ -9,6 +9,7 @@
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
+#include "hud/hud.h"
 #include "net/client/client.h"
 #include "render/frame/view.h"
 #include "render/manager/manager.h"
@@ -93,6 +94,25 @@ TEST(Frame, TheWaterMirrorsTheSameWhileSomebodyTurns) {
         Picture first = nextFrame(), second = nextFrame();
         EXPECT_LT(MeanDifference(first, second), 0.5);   // looked up at the wrong places: 1
     }
+}
+
+// Haze brings the far plane near, but the sky does not end there.
+TEST(Frame, CloudsAreSeenWhenRainShortensTheSight) {
+    PlayedGame game("tarn1.bms", 640, 480);
+    ASSERT_TRUE(game.ok);
+    envState.FogDist.current = envState.FogDist.target = 550 * FIXED_ONE;
+    envState.Overcast.current = envState.Overcast.target = FIXED_ONE - 1;
+    game.Place(-165, -112, 217, 20);   // out to sea
+    game.Play(20);
+    hud_SetDisplayFlags(0);
+    Picture picture = game.Draw();
+    uint32_t darkest = 255, brightest = 0;
+    for (int y = 160; y < 300; ++y)   // the sky left of a palm
+        for (int x = 20; x < 200; ++x) {
+            uint32_t green = picture.pixels[static_cast<size_t>(y * 640 + x)] >> 8 & 255;
+            darkest = std::min(darkest, green), brightest = std::max(brightest, green);
+        }
+    EXPECT_GT(brightest - darkest, 10u);   // nothing but haze: 1
 }
 
 // What is round stays round, whatever the window, until somebody says that their screen's pixels are not square.

@@ -80,7 +80,8 @@ void sky_SetHeight(float metres) {
     "vec3 n = vec3(dot(normal, c[4].xyz), dot(normal, c[5].xyz), dot(normal, c[6].xyz));"                              \
     "vec3 base = c[11].rgb + c[12].rgb * (dot(n, c[13].xyz) * 0.5 + 0.5);"                                             \
     "float glow = max(dot(normalize(oPosition.xyz), c[14].xyz), 0.0); glow *= glow; glow *= glow;"                     \
-    "oFog = 1.0 - distance(world, c[8].xyz) / c[9].x;"
+    "oFog = 1.0 - distance(world, c[8].xyz) / c[9].x;"                                                                 \
+    "oPosition.z = oPosition.w * 0.99999;" /* never beyond the far plane, which haze and rain bring near */
 
 static constexpr const char* DOME_VERTEX =
     "void vertex() { " PLACE "glow *= glow; oDiffuse = vec4(mix(base, c[15].rgb, glow), 1.0); }";
@@ -121,6 +122,14 @@ static Camera DeviceCamera() {
             math_GetMatrixPosition(math_InvertFloatMatrix(view))};
 }
 
+// How far one sees into the sky. Rain and a mission's own haze lie low: they shorten the sight along the ground, and
+// leave the clouds. Only in thick fog, where the horizon takes its colour, these fade away, too.
+static float SkySight() {
+    float fog = math_ToFloat(envState.FogDist.current), clear = std::max(math_ToFloat(envState.fogLimit), fog);
+    float thin = std::clamp(4 * fog / clear - 1, 0.0f, 1.0f);   // from a quarter of the limit to half of it
+    return 0.9f * std::lerp(fog, clear, thin);
+}
+
 static void SendConstants(const Camera& camera, const Mat4& world, Vec3 light, bool grey) {
     const EnvState& s = envState;
     float c[28][4] = {};
@@ -130,7 +139,7 @@ static void SendConstants(const Camera& camera, const Mat4& world, Vec3 light, b
     for (int row = 0; row < 4; ++row)
         for (int i = 0; i < 4; ++i) c[i][row] = all.m[row][i], c[4 + i][row] = world.m[row][i];
     set(8, camera.position, 1);
-    c[9][0] = 0.9f * math_ToFloat(s.FogDist.current);
+    c[9][0] = SkySight();
     set(11, colour(s.SkyBase), 1);
     set(12, colour(s.SkyBright) - colour(s.SkyBase), 0);
     set(13, light, 0);

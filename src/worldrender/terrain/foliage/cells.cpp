@@ -157,8 +157,8 @@ static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, F
         float sine = std::sin(place.angle), cosine = std::cos(place.angle);
         // Roots stand in the shade of the rest, and no two plants are alike.
         float vary = 1 + 0.15f * std::sin(7 * place.angle);
-        Vec3 lower = PlantShade(wishes.colorLower, column, row) * (0.25f * vary);
-        Vec3 upper = PlantShade(wishes.colorUpper, column, row) * (0.72f * vary);
+        Vec3 lower = PlantShade(wishes.colorLower, column, row) * (0.36f * vary);
+        Vec3 upper = PlantShade(wishes.colorUpper, column, row) * (0.74f * vary);
         for (const PlantVertex& v : layer.vertices) {
             float c = column + v.position.x * cosine - v.position.z * sine,
                   r = row + v.position.x * sine + v.position.z * cosine;

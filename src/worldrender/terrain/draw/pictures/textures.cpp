@@ -73,7 +73,7 @@ static std::string LampShader(bool colours, size_t lamps) {
         std::string place = "c[" + std::to_string(2 + 2 * i) + "]", colour = "c[" + std::to_string(3 + 2 * i) + "]";
         text += "shine += lamp((" + place + ".xyz - coord[4].xyz).zxy * " + place + ".w, normal) * " + colour + ".rgb;";
     }
-    return text + "return vec4(detail * (4.0 * lit + 2.0 * shine * tile.rgb), tile.a);";
+    return text + "return vec4(topped(detail * (4.0 * lit + 2.0 * shine * tile.rgb)), tile.a);";
 }
 
 // For each shader, whole and clipped; they read their textures from the slots.
