@@ -56,7 +56,10 @@ TEST(Maker, NamesTheLineOfAFaultyModel) {
     } FAULTS[] = {{"model a.3di\n", "1: \"model\" has no end"},
                   {"let wide 1\nmodel a.3di\npart one\nbox wide 1 hihg\nend\nend\n", "4: \"hihg\" is not a number"},
                   {"model a.3di\npart one\nball 1 2\nend\nend\n", "3: \"ball\" needs more numbers"},
-                  {"model a.3di\nend\nend\n", "3: an \"end\" too many"}};
+                  {"model a.3di\nend\nend\n", "3: an \"end\" too many"},
+                  {"model a.3di\npart outside\nwall 2 -2 0  2 2 0  2.5 0.1\nend\nend\n"
+                   "part inside\nroom -1 -1 0  1.8 1 2\nend\nend\n",
+                   "7: the room ends 0.20 m before the outside of a wall; 0.25 is the least"}};
     int status;
     std::filesystem::create_directories("made/models");
     for (auto [source, problem] : FAULTS) {

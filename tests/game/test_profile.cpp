@@ -41,6 +41,22 @@ TEST_F(ProfileTest, TheFilesKeepEverything) {
     EXPECT_EQ(profile_Store.loadouts, saved.loadouts);
 }
 
+// Earlier versions gave new players none, and their page showed three.
+TEST_F(ProfileTest, OnlyWhoHasNeverChosenGetsTheDefaultsGrenades) {
+    auto& blue = profile_Store.loadouts[0].side[0].texts;
+    auto& red = profile_Store.loadouts[0].side[1].texts;
+    std::string medic = blue[0], rifleman = red[3], chosen = loadout_Pack({{"WPN_KNIFE"}, {"WPN_RIFLE"}});
+    blue[0] = loadout_Pack({{"WPN_KNIFE"}, {"WPN_MEDPACK"}, {"WPN_M4AUTO"}});
+    red[3] = loadout_Pack({{"WPN_KNIFE2"}, {"WPN_M4AUTO"}});
+    blue[3] = chosen;
+    profile_Save();
+    profile_Load();
+    EXPECT_EQ(blue[0], medic);
+    EXPECT_EQ(red[3], rifleman);
+    EXPECT_EQ(blue[3], chosen);
+    EXPECT_EQ(loadout_Unpack(red[3]).back().name, "WPN_FRAG");
+}
+
 TEST_F(ProfileTest, ADamagedFileIsKeptBeside) {
     profile_Store.profiles[0].name = "Ann";
     profile_Save();

@@ -22,6 +22,7 @@
 #include "world/objects/mission/tables.h"
 #include "world/objects/seats/seats.h"
 #include <algorithm>
+#include <filesystem>
 #include <gtest/gtest.h>
 
 class HudRules : public testing::Test {
@@ -151,6 +152,32 @@ TEST_F(HudRules, ATipNamesTheReboundKeyAndStopsAtItsLimit) {
     }
     EXPECT_EQ(mrclippy_ExpandText("a$nothing$b\\t$key_help"), "a???b\tF1");
     inp_ResetActions();
+}
+
+// Each mission resets the counts that hold for it.
+TEST_F(HudRules, ATipThatWasSeenTwiceIsKnown) {
+    for (bool expected : {true, true, false, false}) {
+        mrclippy_Reset(/*clearCounters=*/true);
+        mrclippy_OnEvent(TIP_BOAT);
+        game.Play(5);
+        EXPECT_EQ(mrclippy_IsShowing(), expected);
+        cfg_SaveGameCfg();   // and each start of the program reads what it knew
+        cfg_Settings.tips_seen = cfg_Settings.tips_known = 0;
+        cfg_LoadGameCfg();
+    }
+    std::filesystem::remove("game.cfg");
+}
+
+TEST_F(HudRules, ATipWaitsUntilTheScopeIsDown) {
+    ASSERT_TRUE(game.Aim("WPN_M4AUTO"));
+    EXPECT_EQ(mrclippy_Get().tip, KB_SCOPEELEVATION);
+    game.Play(12 * 62);
+    EXPECT_EQ(mrclippy_GetText(), "");
+    EXPECT_FALSE(mrclippy_IsShowing());   // or Escape would take away what nobody sees
+    game.Press(ACTION_TOGGLE_SCOPE);
+    game.Play(20);
+    EXPECT_NE(mrclippy_GetText().find("set the scope"), std::string::npos);
+    EXPECT_TRUE(mrclippy_IsShowing());
 }
 
 TEST_F(HudRules, EscapeClosesOneThingAtATimeAndTheTipLast) {

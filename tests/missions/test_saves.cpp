@@ -4,6 +4,7 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/powerups/powerup.h"
 #include "game/actions/actions.h"
+#include "game/game.h"
 #include "missions/events/airlift.h"
 #include "missions/events/orders.h"
 #include "missions/load/create.h"
@@ -236,6 +237,30 @@ TEST(SavedFile, MayBeWrongAboutSeatsAndAttackers) {
     ASSERT_EQ(helicopter->vehicle_ai->target, jeep);
     ai_SetTarget(helicopter, /*target=*/nullptr);
     EXPECT_EQ(jeep->attackers, 0);
+}
+
+// Who has saved as a rifleman and then chosen to be a medic is a rifleman again, with a body that can be hit.
+TEST(SavedFile, BringsBackTheClassWithItsBody) {
+    constexpr uint8_t MEDIC = 5, RIFLEMAN = 8;
+    PlayedGame game("tarn1.bms", 0, 0);
+    game.Play(60);
+    int item = player_Local->item->id;
+    Bytes save = save_BuildGame("", 2);
+    game_Start.character_class[0] = MEDIC;
+    game.Restart();
+    game_Start.character_class[0] = RIFLEMAN;
+    ASSERT_EQ(player_Local->character_class, MEDIC);
+    ASSERT_EQ(save_RestoreGame(save), nullptr);
+    EXPECT_EQ(player_Local->character_class, RIFLEMAN);
+    EXPECT_EQ(player_Local->item->id, item);
+
+    game.EndTruce();
+    player_Local->invulnerable = 0;
+    FixedPose muzzle{Ahead(3) + FixedVec{0, 0, FIXED_ONE}, player_Local->pose.yaw - ANGLE_QUARTER - ANGLE_QUARTER, 0,
+                     0};
+    rounds_Fire({.muzzle = &muzzle, .ammo = ammo_FindByName("RIFLE_556"), .exact = true});
+    game.Play(10);
+    EXPECT_LT(player_Local->health, dcb_GetMaxHealth(player_Local));
 }
 
 // --- In a seat

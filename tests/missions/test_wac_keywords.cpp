@@ -152,6 +152,7 @@ constexpr KeywordCase CASES[] = {
          return ai.min_engage == 0x40000 && ai.max_engage == 0x50000 && ai.max_attack == 215010;
      }},
     {"SSNSpawn SSN_50 3 GroupSpawn 4 2", [] { return Man(50).spawn_count == 3 && Man(64).spawn_count == 2; }},
+    {"SSNSpawn SSN_110 1", [] { return dcb_AsVehicle(Find(110))->respawns_left == 1; }},
     {"GroupHP 3 70 SSNHP SSN_51 60", [] { return Man(50).health == 70 && Man(51).health == 60; }},
     {"SSNHP SSN_50 50 V9 = SSNADDHP SSN_50 -5", [] { return Man(50).health == 45 && V9() == 0; }},
     {"V9 = SSNADDHP SSN_50 -1000", [] { return Man(50).health == 0 && V9() == 1; }},

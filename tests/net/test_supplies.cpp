@@ -180,6 +180,26 @@ TEST(Armory, AGuestChoosesAndTheHostArmsThem) {
     EXPECT_FALSE(guest.Ask([] { return mnu_Menu->FindWindow("WEAPON", "ACCEPT")->IsEnabled(); }));
 }
 
+TEST(Armory, NewPlayersComeWithGrenadesWhereTheMatchAllowsThem) {
+    for (bool allowed : {true, false}) {
+        Party party;
+        PartyMember& host = party.Host(
+            {.mission = "arena_tdm.bms", .lines = allowed ? "startdelay 0\n" : "startdelay 0\navail_wpn_WPN_FRAG 0\n"});
+        PartyMember& guest = party.Join("Vic");
+        ASSERT_TRUE(party.Until([&] { return IsPlaying(host) && IsPlaying(guest); }, 120));
+        party.Tick(62);
+        for (PartyMember* member : {&host, &guest}) {   // one on each side
+            for (PartyMember* viewer : {&host, member})
+                EXPECT_EQ(RoundsOf(*viewer, HandleOf(*member), "WPN_FRAG"), allowed ? 3 : -1) << member->Name();
+            EXPECT_GT(RoundsOf(host, HandleOf(*member), "WPN_M4AUTO"), 0) << member->Name();
+            member->Press(ACTION_WEAPONS + 5);   // G
+        }
+        party.Tick(62);
+        for (PartyMember* member : {&host, &guest})
+            EXPECT_EQ(member->Ask([] { return player_Weapon()->name; }), allowed ? "WPN_FRAG" : "WPN_M4AUTO");
+    }
+}
+
 // So far east of where they stand.
 static DcbHandle LayDown(PartyMember& host, DcbHandle who, int item, int metres = 0) {
     return host.Ask(

@@ -306,6 +306,24 @@ TEST(CampaignFuel, ItsLossLosesTheMission) {
     EXPECT_EQ(evt_Outcome.lose_met, 0b10u);
 }
 
+// What its crew has left would burst after a minute and be back where it began: the fuel with it, and the mission. Only
+// what the player has not had yet, and may need, comes back.
+TEST(CampaignVehicles, StayWhereTheyAreLeft) {
+    const std::pair<const char*, std::vector<int>> MISSIONS[] = {{"tarn1.bms", {}},     {"tarn2.bms", {}},
+                                                                 {"tarn3.bms", {}},     {"tarn4.bms", {1304}},
+                                                                 {"tarn5.bms", {1303}}, {"tarn6.bms", {1104}}};
+    for (const auto& [mission, wanted] : MISSIONS) {
+        PlayedGame game(mission, 0, 0);
+        ASSERT_TRUE(game.ok);
+        game.Play(3 * 62);
+        std::vector<int> comeBack;
+        for (const VehicleDcb& vehicle : dcb_Moving())
+            if (vehicle.item_index && vehicle.item->respawns && vehicle.respawns_left != 1)
+                comeBack.push_back(vehicle.ssn);
+        EXPECT_EQ(comeBack, wanted) << mission;
+    }
+}
+
 // Who brings the lorry and then overlooks one of the tank's crew would wait for ever.
 TEST(CampaignFuel, WhoWaitsBesideTheCrewIsToldOfThem) {
     PlayedGame game("tarn4.bms", 0, 0);

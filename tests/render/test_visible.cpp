@@ -1,5 +1,6 @@
 // What a view leaves out, in the starter mission: rooms, what stands outside them, what hides behind a house.
 #include "core/files/files.h"
+#include "game/actions/actions.h"
 #include "gfx/image/image.h"
 #include "render/frame/snapshot.h"
 #include "render/visible/occluders.h"
@@ -7,9 +8,13 @@
 #include "render/visible/sets.h"
 #include "support/game.h"
 #include "support/support.h"
+#include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
+#include "world/sim/collide/traces.h"
+#include "world/sim/near/proximity.h"
+#include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include <algorithm>
 #include <cmath>
@@ -18,7 +23,7 @@
 #include <gtest/gtest.h>
 #include <set>
 
-static constexpr int HOUSE = 200, NEIGHBOUR = 202, THIRD = 201;
+static constexpr int HOUSE = 200, NEIGHBOUR = 202, THIRD = 201, SHED = 267;
 
 struct Visible : testing::Test {
     PlayedGame game{"island.bms", 640, 480};
@@ -46,8 +51,8 @@ struct Visible : testing::Test {
         ADD_FAILURE() << "the mission has no crate 110";
         return dcb_Moving()[0];
     }
-    void PutCrate(float ahead, float left) {
-        DCB* house = game.FindStatic(HOUSE);
+    void PutCrate(float ahead, float left, int building = HOUSE) {
+        DCB* house = game.FindStatic(building);
         FixedVec at, offset{math_ToFixed(ahead), math_ToFixed(left), FIXED_ONE / 2};
         geo_RotatePoint(sim_GetObjectMatrix(house), offset, &at);
         DCB& crate = Crate();
@@ -76,6 +81,50 @@ TEST_F(Visible, WhatStandsOutsideShowsThroughWindowsOnly) {
     PutCrate(-12, -2.8f);   // behind it: there is a wall
     Look(0, -2.8f, 180);
     EXPECT_FALSE(Sees(&Crate()));
+}
+
+// Half a metre round a room belongs to it. Walls are thinner, but nobody's eyes may come so near from outside.
+TEST_F(Visible, WhoLeansAgainstAWallIsOutside) {
+    ASSERT_TRUE(game.ok);
+    struct {
+        int building;
+        float ahead, left;   // its outer walls
+    } const BUILDINGS[] = {{SHED, 2, 1.5f}, {HOUSE, 3, 4}};
+    constexpr float BODY = 0.3f, SLANT = 65;
+    for (auto b : BUILDINGS)
+        for (int side = 0; side < 4; ++side)
+            for (int lean : {ACTION_LEAN_LEFT, ACTION_LEAN_RIGHT}) {
+                bool atEnd = side % 2 == 0;
+                float out = side < 2 ? 1.0f : -1.0f, along = lean == ACTION_LEAN_LEFT ? -SLANT : SLANT;
+                game.PlaceAt(b.building, atEnd ? out * (b.ahead + BODY) : 0, atEnd ? 0 : out * (b.left + BODY),
+                             (atEnd ? 0.0f : 90.0f) + (side < 2 ? 0.0f : 180.0f) + along);
+                game.Play(40, {lean});
+                EXPECT_EQ(sim_FindRoomsAt(game.player->pose.position + game.player->eye_offset).count, 0)
+                    << b.building << ", side " << side << ", " << lean;
+            }
+}
+
+// Nor the camera behind somebody who has a wall at their back.
+TEST_F(Visible, SoIsTheCameraBehindWhoStandsBeforeAWall) {
+    ASSERT_TRUE(game.ok);
+    for (float slant : {0.0f, 25.0f, 50.0f}) {
+        game.PlaceAt(SHED, -3, 0, 180 + slant);
+        cam_SetTarget(game.player, CAMERA_CHASE);
+        game.Play(60);
+        FixedVec eye = cam_View.pose.position;
+        EXPECT_LT(math_Length(eye - game.player->pose.position), 3 * FIXED_ONE) << "the shed is in its way";
+        EXPECT_EQ(sim_FindRoomsAt(eye).count, 0) << slant;
+    }
+}
+
+// A room's air ends before its boards, but what lies at them is in it.
+TEST_F(Visible, WhatStandsInACornerIsIndoors) {
+    ASSERT_TRUE(game.ok);
+    for (auto [ahead, left, indoors] : {std::tuple(0.0f, 1.38f, true), {0, 1.75f, false}, {1.88f, 1.38f, true}}) {
+        PutCrate(ahead, left, SHED);
+        sim_BuildNearbyLists();
+        EXPECT_EQ(Crate().rooms[0] != 0, indoors) << ahead << " " << left;
+    }
 }
 
 TEST_F(Visible, AHouseHidesWhatIsBehindIt) {

@@ -57,7 +57,8 @@
 // Other things, in parts:
 //   point NAME x y z [x y z]        where, and which way it looks
 //   light x y z RADIUS RRGGBB [room N] [by REGISTER] [nohalo]
-//   room x y z  x y z               the part is a room; this is its air
+//   room x y z  x y z               the part is a room; this is its air. It ends 0.25 m or more before the outside of
+//                                   the walls, or who leans against them is taken to be indoors
 //   occluder WEIGHT x y z  x y z    hides what stands behind it
 //   portal ROOM OTHER x y z  x y z  x y z ...     an opening between two rooms, or a room and the outside (0);
 //                                                 anticlockwise as seen from the other
@@ -541,6 +542,8 @@ private:
                 Part(w).solids.push_back({piece, solid, VOLUME_FOOTPRINT});
             }
         Add(w, shape_Wall(wall), false);
+        if (First() && part_ == 0 && !wall.inner)
+            outerWalls_.push_back({{Place(wall.from), Place(wall.to)}, wall.height});
     }
 
     // --- Style ---
@@ -627,9 +630,47 @@ private:
         for (MeshFace& face : *mesh)
             for (MeshCorner& corner : face.corners) corner.at = corner.at + Part(w).pivot;
     }
+    struct FootLine {   // of something that stands upright
+        Vec3 from, to;
+        float DistanceTo(Vec3 point) const {
+            Vec3 along = to - from, there = point - from;
+            along.z = there.z = 0;
+            float share = math_Dot(there, along) / std::max(math_Dot(along, along), 1e-6f);
+            return math_Length(there - along * std::clamp(share, 0.0f, 1.0f));
+        }
+        float DistanceTo(const FootLine& other) const {
+            return std::min(
+                {DistanceTo(other.from), DistanceTo(other.to), other.DistanceTo(from), other.DistanceTo(to)});
+        }
+    };
+    struct OuterWall {
+        FootLine foot;   // of its outside
+        float height;
+    };
+    std::vector<OuterWall> outerWalls_;
+    // Eyes count as indoors within half a metre of a room's air, and come as near as a quarter to a wall.
+    void KeepOffWalls(Mesh air, Words& w) {
+        constexpr float LEAST = 0.25f, ROUNDING = 0.001f;
+        ToModel(&air, w);
+        auto [low, high] = std::minmax_element(air[0].corners.begin(), air[0].corners.end(),
+                                               [](auto& a, auto& b) { return a.at.z < b.at.z; });
+        for (const OuterWall& wall : outerWalls_) {
+            if (wall.foot.from.z >= high->at.z || wall.foot.from.z + wall.height <= low->at.z) continue;
+            for (const MeshFace& side : air)
+                for (size_t i = 0; i < side.corners.size(); ++i) {
+                    FootLine edge{side.corners[i].at, side.corners[(i + 1) % side.corners.size()].at};
+                    float apart = wall.foot.DistanceTo(edge);
+                    if (apart < LEAST - ROUNDING)
+                        w.Fail("the room ends %.2f m before the outside of a wall; 0.25 is the least",
+                               static_cast<double>(apart));
+                }
+        }
+    }
     void Room(Words& w) {
         Mesh air = PlacedBox(w);
-        if (First()) Part(w).solids.push_back({air, 0, VOLUME_ROOM});
+        if (!First()) return;
+        KeepOffWalls(air, w);
+        Part(w).solids.push_back({air, 0, VOLUME_ROOM});
     }
     void Occlude(Words& w) {
         Part(w);

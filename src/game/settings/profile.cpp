@@ -94,11 +94,22 @@ void profile_ApplyBindings() {
 
 // Defaults
 
-static std::string DefaultLoadout(int side, int characterClass) {
+static std::vector<LoadoutItem> DefaultItems(int side, int characterClass) {
     std::vector<LoadoutItem> items = {{side == 0 ? "WPN_KNIFE" : "WPN_KNIFE2"}};
     if (characterClass == FIRST_CLASS) items.push_back({"WPN_MEDPACK"});
     items.push_back({"WPN_M4AUTO"});
-    return loadout_Pack(items);
+    items.push_back({"WPN_FRAG"});
+    return items;
+}
+
+// Who has never chosen may have the defaults of earlier versions, which had no grenades: the pages showed three.
+static void AddGrenades(LoadoutRecord* loadout) {
+    for (int side = 0; side < 2; ++side)
+        for (int c = FIRST_CLASS; c <= LAST_CLASS; ++c) {
+            std::string& text = loadout->side[side].texts[static_cast<size_t>(c - FIRST_CLASS)];
+            std::vector<LoadoutItem> items = DefaultItems(side, c), before(items.begin(), items.end() - 1);
+            if (text == loadout_Pack(before)) text = loadout_Pack(items);
+        }
 }
 
 static void SetDefaultAppearance(LoadoutSide* side, int team) {
@@ -118,8 +129,8 @@ void profile_SetDefaults(int index, const char* singlePlayerWeapon) {
     loadout = {};
     for (int side = 0; side < 2; ++side) {
         SetDefaultAppearance(&loadout.side[side], /*team=*/side + 1);
-        for (int c = FIRST_CLASS; c < FIRST_CLASS + 5; ++c)
-            loadout.side[side].texts[static_cast<size_t>(c - FIRST_CLASS)] = DefaultLoadout(side, c);
+        for (int c = FIRST_CLASS; c <= LAST_CLASS; ++c)
+            loadout.side[side].texts[static_cast<size_t>(c - FIRST_CLASS)] = loadout_Pack(DefaultItems(side, c));
     }
     loadout.singlePlayer = loadout_Pack({{singlePlayerWeapon}});
 }
@@ -139,6 +150,7 @@ void profile_Load() {
     for (int i = 0; i < PROFILES; ++i) profile_SetDefaults(i);
     LoadFile(PLAYER_FILE, profile_ReadPlayers, &profile_Store.profiles);
     LoadFile(LoadoutFile(), profile_ReadLoadouts, &profile_Store.loadouts);
+    for (LoadoutRecord& loadout : profile_Store.loadouts) AddGrenades(&loadout);
     for (PlayerProfile& profile : profile_Store.profiles) profile.bindings = MergedBindings(profile.bindings);
     profile_Select(cfg_Settings.player_index);
 }

@@ -1,9 +1,11 @@
 #include "hud/overlays/tips.h"
+#include "combat/player/player.h"
 #include "game/actions/actions.h"
 #include "game/settings/settings.h"
 #include "game/text/gametext.h"
 #include "game/ticks.h"
 #include <algorithm>
+#include <utility>
 
 static constexpr int KEYBOARD_TICKS = 10 * TICKS_PER_SECOND, GAMEPLAY_TICKS = 20 * TICKS_PER_SECOND;
 static constexpr int FADE_TICKS = 64;
@@ -39,16 +41,27 @@ void mrclippy_Reset(bool clearCounters) {
     box.countdown = 0;
 }
 
-void mrclippy_Tick() {
-    if (box.countdown > 0) --box.countdown;
+static bool IsPlayerAiming() { return player_State.zoomed || player_State.zoom_pending; }
+
+static void CountAsSeen(int tip) {
+    bool again = cfg_Settings.tips_seen >> tip & 1;
+    (again ? cfg_Settings.tips_known : cfg_Settings.tips_seen) |= 1 << tip;
 }
 
-bool mrclippy_IsShowing() { return box.countdown > FADE_TICKS; }
+void mrclippy_Tick() {
+    if (box.countdown <= 0 || IsPlayerAiming()) return;
+    if (!std::exchange(box.seen, true)) CountAsSeen(box.tip);
+    --box.countdown;
+}
+
+bool mrclippy_IsShowing() { return box.countdown > FADE_TICKS && !IsPlayerAiming(); }
 void mrclippy_Dismiss() { box.countdown = std::min(box.countdown, FADE_TICKS); }
 
 static void Show(TipId tip) {
     bool keyboard = mrclippy_IsKeyboardTip(tip);
     if (!(keyboard ? cfg_Settings.enable_keyboardtips : cfg_Settings.enable_gameplaytips)) return;
+    if (cfg_Settings.tips_known >> tip & 1) return;
+    box.seen = false;
     box.tip = tip;
     box.countdown = keyboard ? KEYBOARD_TICKS : GAMEPLAY_TICKS;
 }
@@ -83,18 +96,20 @@ void mrclippy_OnEvent(int event) {
         return ShowAtMost(GP_MORTAR_USEDESIGNATOR, &box.mortarShown, 2);
     case TIP_LASER_ON:
         return ShowAtMost(GP_DESIGNATOR_HELPMORTAR, &box.designatorShown, 2);
-    case TIP_SEAT_LEFT:
-    case TIP_NIGHT_VISION_OFF:
-    case TIP_BINOCULARS_OFF:
     case TIP_ELEVATION_OFF:
     case TIP_DESIGNATOR_OFF:
     case TIP_LASER_OFF:
+        if (!box.seen) return;   // it comes now
+        [[fallthrough]];
+    case TIP_SEAT_LEFT:
+    case TIP_NIGHT_VISION_OFF:
+    case TIP_BINOCULARS_OFF:
         return mrclippy_Dismiss();
     }
 }
 
 std::string mrclippy_GetText() {
-    if (box.countdown < 1) return {};
+    if (box.countdown < 1 || IsPlayerAiming()) return {};
     for (const auto& row : TIP_TEXTS)
         if (row.tip == box.tip) return mrclippy_ExpandText(text_GetGameStringOr("Tips", row.key, row.key));
     return {};

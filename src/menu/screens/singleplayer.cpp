@@ -74,17 +74,32 @@ static void List(bool ofCampaign) {
     }
 }
 
-// The first of the campaign that they have not won.
-static void ChooseNext() {
-    for (int item = 0; item < Missions()->GetItemCount(); ++item) {
-        int index = Missions()->GetItemValue(item);
-        const MissionEntry& mission = mission_Table[index];
-        if (!campaign_Has(mission) || IsWon(index)) continue;
-        Missions()->SelectItem(item);
-        Highlight(index);
-        return SINGLE_PLAYER.SetText("CAMPAIGN_NEXT", mlist_GetText("Menu", "CAMPAIGN_NEXT") + (" " + mission.title));
-    }
-    SINGLE_PLAYER.SetText("CAMPAIGN_NEXT", mlist_GetText("Menu", "CAMPAIGN_WON"));
+// The first item whose mission is such a one; -1: none.
+static int FindItem(bool (*is)(int index)) {
+    for (int item = 0; item < Missions()->GetItemCount(); ++item)
+        if (is(Missions()->GetItemValue(item))) return item;
+    return -1;
+}
+
+static bool IsNextInCampaign(int index) { return campaign_Has(mission_Table[index]) && !IsWon(index); }
+
+static bool WasJustLostOrLeft(int index) {
+    constexpr int PLAYERS_SIDE = 1;
+    const MissionEntry& mission = mission_Table[index];
+    return mission.fileName == game_Start.mission_file && mission.loose == game_Start.loose_file &&
+           game_Session.winner != PLAYERS_SIDE;
+}
+
+// What they have not done with yet, or else what comes next.
+static void ChooseForThem() {
+    int next = FindItem(IsNextInCampaign), last = FindItem(WasJustLostOrLeft);
+    std::string text = mlist_GetText("Menu", next < 0 ? "CAMPAIGN_WON" : "CAMPAIGN_NEXT");
+    if (next >= 0) text += " " + mission_Table[Missions()->GetItemValue(next)].title;
+    SINGLE_PLAYER.SetText("CAMPAIGN_NEXT", text);
+    int item = last >= 0 ? last : next;
+    if (item < 0) return;
+    Missions()->SelectItem(item);
+    Highlight(Missions()->GetItemValue(item));
 }
 
 // At the right end of each row that is in sight.
@@ -116,7 +131,7 @@ void spscr_Refresh() {
         Missions()->DeleteItem(LIST_ALL);
         List(/*ofCampaign=*/true);
         List(/*ofCampaign=*/false);
-        ChooseNext();
+        ChooseForThem();
     }
     bink_ShowMenuVideo(VIDEO_HEADER);
     bink_ShowMenuVideo(VIDEO_FOOTER);

@@ -1,6 +1,7 @@
 #include "missions/save/objects.h"
 #include "combat/player/player.h"
 #include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/classes/camouflage.h"
 #include "combat/weapons/mounts/mounts.h"
 #include "combat/weapons/slots/guns.h"
 #include "combat/weapons/slots/slots.h"
@@ -299,10 +300,8 @@ void EmptySeats() {
 }
 
 void Make(const SavedObject& saved, DCB* o) {
-    if (o == player_Local) {   // the server knows them by this record
-        if (o->item_index != saved.item_index) itm_BindObject(o, saved.item_index);
-        return;
-    }
+    // The server knows the player by this record. Their class may be another one than now.
+    if (o == player_Local) return charattr_Wear(player_Local, saved.item_index);
     if (IsSame(o, saved)) return;
     MissionObjectRecord record;
     record.type = itm_Get(saved.item_index)->id;

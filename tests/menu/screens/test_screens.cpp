@@ -73,16 +73,33 @@ TEST(Screens, TheCampaignGoesOnWhereThePlayerIs) {
         return title;
     };
     EXPECT_EQ(next(), "1. First Light");
+    auto play = [&](int winner) {
+        program.Click("ACCEPT");   // at once
+        program.Tick(20);
+        std::string mission = game_Start.mission_file;
+        server_GameOver(winner);
+        game_ExitReason = EXIT_GAME_OVER;
+        program.Tick(5);
+        program.Click("OK");   // of the results
+        program.Key(KEY_ESCAPE);
+        return mission;
+    };
     program.Click("PLAY_ALONE");
-    program.Click("ACCEPT");   // at once
-    program.Tick(20);
-    EXPECT_EQ(game_Start.mission_file, "tarn1.bms");
-    server_GameOver(1);
-    game_ExitReason = EXIT_GAME_OVER;
-    program.Tick(5);
-    ASSERT_EQ(program.Screen(), "POST_MENU");
-    program.Click("OK");
-    program.Key(KEY_ESCAPE);
+    EXPECT_EQ(play(0), "tarn1.bms");
+    EXPECT_EQ(next(), "1. First Light");
+    program.Click("PLAY_ALONE");
+    EXPECT_EQ(play(1), "tarn1.bms");
+    EXPECT_EQ(next(), "2. Lights Out");
+
+    // Who has lost a mission may want it again, whichever it is.
+    program.Click("PLAY_ALONE");
+    program.ClickItem("IA_LIST", "5.");
+    EXPECT_EQ(play(0), "tarn5.bms");
+    EXPECT_EQ(next(), "5. Iron");
+    program.Click("PLAY_ALONE");
+    EXPECT_EQ(program.Find<_StaticWnd>("CAMPAIGN_NEXT")->GetText(), "Next in the campaign: 2. Lights Out");
+    program.ClickItem("IA_LIST", "1.");
+    EXPECT_EQ(play(1), "tarn1.bms");
     EXPECT_EQ(next(), "2. Lights Out");
     cfg_Settings.player_index = 1;   // another player begins anew
     profile_Select(1);
@@ -174,6 +191,7 @@ TEST(Screens, IntoAMissionAndOutOfItAgainAndAgain) {
     }
     program.MoveTo(program.Middle("BACK"));
     program.Key(KEY_ESCAPE);
+    game_Start.mission_file.clear();   // on which the list would stand
     program.Click("PLAY_ALONE");
     EXPECT_TRUE(LookAlike(program.Draw(), before));   // pictures, frames and letters have come back
     {

@@ -10,8 +10,11 @@
 void charattr_Dress(PersonDcb* player) {
     static constexpr CharEntry BY_TERRAIN[] = {CHAR_DESERT_CAMMO, CHAR_JUNGLE_CAMMO, CHAR_ARCTIC_CAMMO};
     int terrain = mission_Header.terrain_kind;
-    int index = itm_FindById(
-        charattr_GetCamouflage(player->character_class, BY_TERRAIN[terrain == 1 || terrain == 2 ? terrain : 0]));
+    CharEntry kind = BY_TERRAIN[terrain == 1 || terrain == 2 ? terrain : 0];
+    charattr_Wear(player, itm_FindById(charattr_GetCamouflage(player->character_class, kind)));
+}
+
+void charattr_Wear(PersonDcb* player, int index) {
     ItemDef* item = itm_Get(index);
     if (!item || item == player->item || item->kind != KIND_PERSON) return;
     dcb_EnableItemType(index);

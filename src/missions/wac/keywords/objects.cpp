@@ -85,6 +85,7 @@ int32_t wac_SetGroupAiRange(int32_t group, AiRange range, Fixed distance) {
 
 int32_t wac_SetSpawns(DCB* object, int32_t count) {
     if (PersonDcb* person = dcb_AsPerson(object)) person->spawn_count = count;
+    if (VehicleDcb* vehicle = dcb_AsVehicle(object)) vehicle->respawns_left = count;
     return 1;
 }
 

@@ -60,10 +60,12 @@ static bool Touches(FixedVec a, FixedVec b, Fixed reach) {
 // Which rooms an object is in decides whose lamps shine on it and from where it is seen.
 static void KeepRooms(DCB* object, DCB* const* near, int count) {
     constexpr Fixed ABOVE_FLOOR = 0x6000;
+    constexpr Fixed BY_THE_WALL = FIXED_ONE / 5;   // a room's air ends up to so far from its boards
     FixedVec at = object->pose.position + FixedVec{0, 0, ABOVE_FLOOR};
     RoomList list;
-    for (int i = 0; i < count && list.count < 4; ++i)
-        if (InUse(*near[i]) && near[i]->item->kind == KIND_BUILDING) sim_AddRoomsAt(at, 0, near[i], &list);
+    for (Fixed reach : {0, BY_THE_WALL})
+        for (int i = 0; i < count && !(reach && list.count) && list.count < 4; ++i)
+            if (InUse(*near[i]) && near[i]->item->kind == KIND_BUILDING) sim_AddRoomsAt(at, reach, near[i], &list);
     std::copy(std::begin(list.rooms), std::end(list.rooms), object->rooms);
 }
 

@@ -24,6 +24,7 @@
 #include "world/sim/soldier/remote.h"
 #include "world/sim/soldier/soldier.h"
 #include "world/sim/soldier/steps.h"
+#include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
 #include "worldrender/effects/rotorwash/rotorwash.h"
 #include <algorithm>
@@ -286,6 +287,22 @@ static void Swim(PersonDcb* p, Fixed ground) {
 
 static bool IsDeepHere(Fixed ground) { return envState.waterLevel != 0 && ground < envState.waterLevel - SWIM_DEPTH; }
 
+// How much less far to lean, so that the eyes keep off the walls that they come to at a slant.
+static Fixed FindWallShare(PersonDcb* p, FixedVec eyes, FixedVec offset) {
+    Fixed length = math_Length2D(offset.x, offset.y), share = 0;
+    if (!length) return 0;
+    for (DCB* other : std::span(p->nearby, static_cast<size_t>(p->nearby_count))) {
+        FixedVec push;
+        if (!IsWall(other) || !sim_TraceModelParts(p, eyes + offset, EYES_OFF_WALLS, other, &push, /*flags=*/nullptr))
+            continue;
+        int64_t against = -(int64_t{push.x} * offset.x + int64_t{push.y} * offset.y) / length;
+        if (against <= 0) continue;
+        int64_t depth = int64_t{push.x} * push.x + int64_t{push.y} * push.y;
+        share = std::max(share, static_cast<Fixed>(std::min<int64_t>(depth / against, length)));
+    }
+    return share;
+}
+
 // Half a metre to the side, and a little down; less where a wall is in the way.
 static void Lean(PersonDcb* p) {
     Fixed lean = p->control & CONTROL_LEAN_LEFT    ? -FIXED_ONE
@@ -301,6 +318,8 @@ static void Lean(PersonDcb* p) {
         geo_ClipSegmentToWorld(p, eyes, &to);
         Fixed clearance = std::max(math_Length2D(to.x - eyes.x, to.y - eyes.y) - HEAD_CLEARANCE, 0) * 2;
         p->lean = std::clamp(p->lean, -clearance, clearance);
+        Fixed less = 2 * FindWallShare(p, eyes, {math_Mul22(p->lean / 2, s), -math_Mul22(p->lean / 2, c), 0});
+        p->lean += p->lean > 0 ? -less : less;
     }
     p->eye_offset.x = math_Mul22(p->lean / 2, s);
     p->eye_offset.y = -math_Mul22(p->lean / 2, c);

@@ -6,6 +6,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/traces.h"
+#include "world/sim/near/proximity.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cstdlib>
@@ -84,6 +85,16 @@ static FixedVec EyesOf(const DCB* target, const FixedPose& pose) {
     return pose.position + Interpolate(person->previous_eyes, person->eye_offset);
 }
 
+// What lies along its way has been cut off; this is for the walls beside it.
+static FixedVec KeepOffWalls(FixedVec at) {
+    for (DCB* object : sim_FindAlong(POOL_STATIC, at, at, EYES_OFF_WALLS)) {
+        FixedVec push;
+        if (sim_TraceModelParts(/*mover=*/nullptr, at, EYES_OFF_WALLS, object, &push, /*flags=*/nullptr))
+            at = at + push;
+    }
+    return at;
+}
+
 // Behind and above, and closer when something stands in the way.
 static void Chase(const DCB* target, const FixedPose& pose) {
     FixedVec eyes = EyesOf(target, pose);
@@ -96,7 +107,7 @@ static void Chase(const DCB* target, const FixedPose& pose) {
     cam_View.previousDistance = std::min(clear, cam_View.previousDistance);
     cam_View.chaseDistance = std::min(clear, cam_View.chaseDistance);
     Fixed distance = Interpolate(cam_View.previousDistance, cam_View.chaseDistance);
-    cam_View.pose = {math_PointAhead(behind, -distance), pose.yaw, pitch, 0};
+    cam_View.pose = {KeepOffWalls(math_PointAhead(behind, -distance)), pose.yaw, pitch, 0};
 }
 
 static void Follow(const DCB* target, const FixedPose& pose) {
@@ -104,7 +115,7 @@ static void Follow(const DCB* target, const FixedPose& pose) {
     FixedVec reached = math_PointAhead(eyes, -cam_View.followDistance);
     geo_ClipSegmentToWorld(target, eyes.position, &reached);
     Fixed clear = std::clamp(math_Length(reached - eyes.position) - FIXED_ONE / 4, 0, cam_View.followDistance);
-    cam_View.pose = {math_PointAhead(eyes, -clear), eyes.yaw, eyes.pitch, 0};
+    cam_View.pose = {KeepOffWalls(math_PointAhead(eyes, -clear)), eyes.yaw, eyes.pitch, 0};
 }
 
 // Holds still and looks at the body. Out of the dead eyes it first steps back, as far as the walls let it.
@@ -115,6 +126,7 @@ static void WatchBody(const DCB* target, const FixedPose& pose) {
         at = math_PointAhead(back, -3 * FIXED_ONE);
         geo_ClipSegmentToWorld(target, back.position, &at);
         at = at + FixedVec{(back.position.x - at.x) / 8, (back.position.y - at.y) / 8, (back.position.z - at.z) / 8};
+        at = KeepOffWalls(at);
     }
     FixedVec d = body - at;
     Angle pitch = math_FixedAtan2(d.z, math_Length2D(d.x, d.y));

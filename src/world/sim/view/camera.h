@@ -16,6 +16,8 @@ enum CameraMode {
     CAMERA_CINEMATIC = 187
 };
 
+inline constexpr Fixed EYES_OFF_WALLS = 0x4800;   // 0.28 m: nearer, the near plane's corners look through a wall
+
 struct ViewCamera {
     FixedPose pose;
     DCB* target = nullptr;
