@@ -32,18 +32,28 @@ int WriteFilesOfPage(const fs::path& folder) {
     return count;
 }
 
-TEST(OwnMission, OfThePageIsBuiltAndWon) {
-    fs::path sources = "page/content", made = "page/made";
-    fs::remove_all("page");
-    fs::create_directories(sources / "world/morning");
-    fs::create_directory_symlink(test_SourcePath("content/terrain"), sources / "terrain");
-    for (const char* file : {"items.def", "ammo.def", "island.npj"})
-        fs::copy_file(test_SourcePath(std::string("content/world/") + file), sources / "world" / file);
-    ASSERT_EQ(WriteFilesOfPage(sources / "world/morning"), 7);
-    std::string command = test_BuildPath("makecontent") + " " + sources.string() + " " + made.string();
-    ASSERT_EQ(std::system(command.c_str()), 0);
+const fs::path SOURCES = "page/content", MADE = "page/made";
 
-    ASSERT_TRUE(pff_Open(0, (made / "tarnwatch.pff").string()));
+// What a mission on the island needs.
+void StartSources() {
+    fs::remove_all("page");
+    fs::create_directories(SOURCES / "world/morning");
+    fs::create_directory_symlink(test_SourcePath("content/terrain"), SOURCES / "terrain");
+    for (const char* file : {"items.def", "ammo.def", "island.npj"})
+        fs::copy_file(test_SourcePath(std::string("content/world/") + file), SOURCES / "world" / file);
+}
+
+int Make(const std::string& log) {
+    std::string command = test_BuildPath("makecontent") + " " + SOURCES.string() + " " + MADE.string() + log;
+    return std::system(command.c_str());
+}
+
+TEST(OwnMission, OfThePageIsBuiltAndWon) {
+    StartSources();
+    ASSERT_EQ(WriteFilesOfPage(SOURCES / "world/morning"), 7);
+    ASSERT_EQ(Make(""), 0);
+
+    ASSERT_TRUE(pff_Open(0, (MADE / "tarnwatch.pff").string()));
     for (const char* file : {"morning.bms", "morning.bin", "morning.wac", "morning.cin", "morning.end"}) {
         Bytes data;
         ASSERT_TRUE(file_ReadAll(file, &data)) << file;
@@ -68,6 +78,24 @@ TEST(OwnMission, OfThePageIsBuiltAndWon) {
     }
     game_Start.loose_file = false;
     for (const char* extension : {"bms", "bin", "wac", "cin", "end"}) fs::remove(std::string("morning.") + extension);
+}
+
+// Or grass would grow in its rooms.
+TEST(OwnMission, AHouseThatStandsTooLowIsNamed) {
+    StartSources();
+    fs::create_directories(SOURCES / "models");
+    fs::copy_file(test_SourcePath("content/models/village.model"), SOURCES / "models/village.model");
+    std::ofstream(SOURCES / "world/low.npj")
+        << "<KELP_PROJECT>\n<TERRAIN><TERRAIN_FILE>tarn.trn</TERRAIN_FILE>"
+           "<ENVIRONMENT_FILE>tarn.env</ENVIRONMENT_FILE></TERRAIN>\n"
+           "<STATIC><ID>7</ID><TYPE_ID>2102</TYPE_ID><POSITION><X>103</X><Z>-130</Z><THETA>215</THETA></POSITION>"
+           "</STATIC>\n</KELP_PROJECT>\n";
+    EXPECT_NE(Make(" >page/log 2>&1"), 0);
+    std::string line;
+    std::getline(std::ifstream("page/log") >> std::ws, line);
+    EXPECT_EQ(line,
+              "content/world/low.npj: the ground reaches 0.07 m into a room of 7 (Boat shed): raise it by a <Y>, or "
+              "move it");
 }
 
 }   // namespace

@@ -5,6 +5,9 @@
 #include "support/support.h"
 #include "world/env/environment.h"
 #include "world/models/models.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/sim/near/proximity.h"
 #include "world/sim/view/frustum.h"
 #include "world/terrain/data/description.h"
 #include "world/terrain/surfaces.h"
@@ -60,7 +63,25 @@ TEST_F(FoliageDrawing, ModelsOfTooManyVerticesAreLeftOut) {
     }
 }
 
-TEST_F(FoliageDrawing, PlantsStandOnTheGroundWhereTheMapHasThem) {
+// The corners of the plants' triangles, in metres from the view's sector; those of nothing are left out.
+static std::vector<Vec3> ListCorners(const GpuRecorder& gpu) {
+    std::vector<Vec3> corners;
+    for (const GpuDraw& draw : gpu.draws) {
+        if (draw.fvf != FOLIAGE_FORMAT) continue;
+        for (size_t i = 0; i < draw.indices.size(); i += 3) {
+            if (draw.indices[i] == draw.indices[i + 1]) continue;
+            for (size_t k = i; k < i + 3; ++k) {
+                ByteReader in(draw.vertices);
+                in.Skip(draw.indices[k] * sizeof(FoliageVertex));
+                Vec3& corner = corners.emplace_back();
+                corner.x = in.F32(), corner.y = in.F32(), corner.z = in.F32();
+            }
+        }
+    }
+    return corners;
+}
+
+TEST_F(FoliageDrawing, PlantsStandOnTheGroundWhereTheMapHasThemButNotInHouses) {
     static bool ready = (mem_Init(), math_Init(), true);
     (void)ready;
     test_UseContent();
@@ -108,6 +129,33 @@ TEST_F(FoliageDrawing, PlantsStandOnTheGroundWhereTheMapHasThem) {
         }
     }
     EXPECT_GT(roots, 1000);
+
+    std::vector<Vec3> before = ListCorners(gpu);
+    Vec3 place = before[before.size() / 2];
+    auto isInside = [place](Vec3 at) { return std::abs(at.x - place.x) < 2.9f && std::abs(at.z - place.z) < 3.9f; };
+    EXPECT_GT(std::ranges::count_if(before, isInside), 30);
+    dcb_CreatePools();
+    ItemDef item;
+    item.kind = KIND_BUILDING;
+    DCB* house = dcb_AllocObject(POOL_STATIC, 0);
+    house->item = &item, house->item_index = 1;
+    house->model = modelgpm_GetModel("house.3di");   // 6 m by 8, and its doorstep
+    house->size = 5 * FIXED_ONE;
+    house->pose = {
+        {math_ToFixed(place.z + static_cast<float>(sectorV)), math_ToFixed(-place.x - static_cast<float>(sectorU)), 0},
+        ANGLE_QUARTER,
+        0,
+        0};
+    sim_BuildStaticList();
+    foliage_ResetCells();
+    polytrn_PrepareFrameView(camera, false);
+    gpu.Forget();
+    polytrn_DrawDetailObjects(1, false, false);
+    std::vector<Vec3> after = ListCorners(gpu);
+    EXPECT_EQ(std::ranges::count_if(after, isInside), 0);
+    EXPECT_GT(after.size(), before.size() * 9 / 10);
+    dcb_FreePools();
+    sim_BuildStaticList();
 
     polytrn_ReleaseDeviceObjects();
     polytrn_ReleaseDetailTargets();

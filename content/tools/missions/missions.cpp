@@ -7,6 +7,7 @@
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
 #include "missions/report.h"
+#include "rooms.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemfile.h"
 #include "world/terrain/data/description.h"
@@ -75,6 +76,7 @@ static void AddBinary(const MakeSource& source, const std::string& name, const M
     content->Add(source, name + ".bms", bms_Write(binary));
     dcb_CreatePools();
     bms_Build(binary, source.path);
+    rooms_KeepOffGround(source, *content);
     content->reports[name + ".txt"] = mission_Describe() + (plan ? plan->Describe() : "");
     dcb_FreePools();
 }

@@ -53,6 +53,59 @@ Mesh shape_Box(Vec3 low, Vec3 high, Vec3 taper, Vec3 lean, const BoxSides& sides
     return mesh;
 }
 
+// Takes away what lies beyond a plane, and closes the gap.
+static void Break(Mesh* mesh, Vec3 normal, float distance) {
+    Mesh left;
+    std::vector<Vec3> rim;
+    for (const MeshFace& face : *mesh) {
+        MeshFace kept;
+        for (size_t i = 0; i < face.corners.size(); ++i) {
+            Vec3 a = face.corners[i].at, b = face.corners[(i + 1) % face.corners.size()].at;
+            float overA = math_Dot(a, normal) - distance, overB = math_Dot(b, normal) - distance;
+            if (overA <= 0) kept.corners.push_back({a});
+            if ((overA <= 0) == (overB <= 0)) continue;
+            Vec3 cut = a + (b - a) * (overA / (overA - overB));
+            kept.corners.push_back({cut});
+            rim.push_back(cut);
+        }
+        if (kept.corners.size() > 2) left.push_back(std::move(kept));
+    }
+    if (rim.size() < 3) return;
+    Vec3 middle, right = math_Normalize(math_Cross(std::abs(normal.z) > 0.9f ? Vec3{1, 0, 0} : Vec3{0, 0, 1}, normal));
+    for (Vec3 at : rim) middle = middle + at * (1 / static_cast<float>(rim.size()));
+    Vec3 up = math_Cross(normal, right);
+    auto turn = [&](Vec3 at) { return std::atan2(math_Dot(at - middle, up), math_Dot(at - middle, right)); };
+    std::ranges::sort(rim, {}, turn);
+    MeshFace scar;
+    for (Vec3 at : rim)   // each twice, once for either face that meets there
+        if (scar.corners.empty() || math_Length(at - scar.corners.back().at) > 1e-4f) scar.corners.push_back({at});
+    if (math_Length(scar.corners.front().at - scar.corners.back().at) < 1e-4f) scar.corners.pop_back();
+    if (scar.corners.size() > 2) left.push_back(std::move(scar));
+    *mesh = std::move(left);
+}
+
+Mesh shape_Rock(Vec3 low, Vec3 high, int cuts, uint32_t seed) {
+    Mesh mesh = shape_Box(low, high, {1, 1, 1}, {}, {});
+    Vec3 middle = (low + high) * 0.5f, half = (high - low) * 0.5f;
+    for (int i = 0; i < cuts; ++i) {
+        // Evenly round about, most of them from above, and each as it comes.
+        uint32_t h = (seed * 97 + static_cast<uint32_t>(i)) * 0x9e3779b1u;
+        h ^= h >> 15, h *= 0x85ebca6bu, h ^= h >> 13;
+        auto dice = [h](int bits) { return static_cast<float>(h >> bits & 255) / 255; };
+        float around = 2.39996f * static_cast<float>(i) + 0.9f * dice(0), rise = 0.95f * dice(8);
+        float across = std::sqrt(1 - rise * rise);
+        Vec3 way{across * std::cos(around), across * std::sin(around), rise};
+        // Between the box's corner in this direction and the ball within it.
+        float corner = std::abs(way.x) + std::abs(way.y) + std::abs(way.z),
+              reach = 1 + (corner - 1) * (0.4f * dice(16));
+        Vec3 normal{way.x / half.x, way.y / half.y, way.z / half.z};
+        float length = math_Length(normal);
+        normal = normal * (1 / length);
+        Break(&mesh, normal, math_Dot(normal, middle) + reach / length);
+    }
+    return mesh;
+}
+
 // Joins rings of corners. u runs round, v from the last ring (0) to the first (1), both in parts.
 static Mesh Join(const std::vector<std::vector<Vec3>>& rings, LoftCaps caps) {
     Mesh mesh;

@@ -28,6 +28,10 @@ struct BoxSides {
 // The upper side is `taper` times as long and wide as the lower one, and moved by `lean`.
 Mesh shape_Box(Vec3 low, Vec3 high, Vec3 taper, Vec3 lean, const BoxSides& sides);
 
+// A box whose corners and edges have broken off along `cuts` planes, by chance: convex, as a boulder is. It stays as
+// long, as wide and nearly as high; the same seed makes the same one.
+Mesh shape_Rock(Vec3 low, Vec3 high, int cuts, uint32_t seed);
+
 struct Ring {
     float along, a, b;   // radii
     float offA = 0, offB = 0;

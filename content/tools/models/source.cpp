@@ -28,6 +28,7 @@
 //
 // Shapes:
 //   box x y z  x y z [taper x y] [lean x y z] [only SIDES] [without SIDES]
+//   rock x y z  x y z CUTS SEED     a boulder: such a box, broken along so many planes; fewer from far away
 //   loft AXIS SIDES [power p] [open | ends first|last] [arc from to] [hollow] ... end
 //                                   with lines "ring along a b [offA offB]"; an arc is a part of the way round (0 to 1,
 //                                   from behind), what is hollow is seen from within
@@ -115,23 +116,23 @@ private:
 
     void Statement(const std::string& what, Words& w) {
         static const std::map<std::string, void (ModelReader::*)(Words&)> STATEMENTS = {
-            {"name", &ModelReader::Name},       {"kind", &ModelReader::Kind},
-            {"levels", &ModelReader::Levels},   {"material", &ModelReader::Material},
-            {"part", &ModelReader::PartBlock},  {"turn", &ModelReader::Turn},
-            {"slide", &ModelReader::Slide},     {"facing", &ModelReader::Facing},
-            {"group", &ModelReader::Group},     {"mirror", &ModelReader::Mirror},
-            {"use", &ModelReader::Use},         {"box", &ModelReader::Box},
-            {"loft", &ModelReader::Loft},       {"flesh", &ModelReader::FleshBlock},
-            {"tube", &ModelReader::Tube},       {"plate", &ModelReader::Plate},
-            {"face", &ModelReader::Face},       {"wall", &ModelReader::WallBlock},
-            {"paint", &ModelReader::Paint},     {"tile", &ModelReader::Tile},
-            {"atlas", &ModelReader::Atlas},     {"region", &ModelReader::Region},
-            {"project", &ModelReader::Project}, {"smooth", &ModelReader::Smooth},
-            {"ball", &ModelReader::Ball},       {"solid", &ModelReader::Solid},
-            {"unseen", &ModelReader::Unseen},   {"seen", &ModelReader::Seen},
-            {"point", &ModelReader::Point},     {"light", &ModelReader::Light},
-            {"room", &ModelReader::Room},       {"occluder", &ModelReader::Occlude},
-            {"portal", &ModelReader::Portal}};
+            {"name", &ModelReader::Name},        {"kind", &ModelReader::Kind},
+            {"levels", &ModelReader::Levels},    {"material", &ModelReader::Material},
+            {"part", &ModelReader::PartBlock},   {"turn", &ModelReader::Turn},
+            {"slide", &ModelReader::Slide},      {"facing", &ModelReader::Facing},
+            {"group", &ModelReader::Group},      {"mirror", &ModelReader::Mirror},
+            {"use", &ModelReader::Use},          {"box", &ModelReader::Box},
+            {"loft", &ModelReader::Loft},        {"flesh", &ModelReader::FleshBlock},
+            {"tube", &ModelReader::Tube},        {"plate", &ModelReader::Plate},
+            {"face", &ModelReader::Face},        {"wall", &ModelReader::WallBlock},
+            {"rock", &ModelReader::Rock},        {"paint", &ModelReader::Paint},
+            {"tile", &ModelReader::Tile},        {"atlas", &ModelReader::Atlas},
+            {"region", &ModelReader::Region},    {"project", &ModelReader::Project},
+            {"smooth", &ModelReader::Smooth},    {"ball", &ModelReader::Ball},
+            {"solid", &ModelReader::Solid},      {"unseen", &ModelReader::Unseen},
+            {"seen", &ModelReader::Seen},        {"point", &ModelReader::Point},
+            {"light", &ModelReader::Light},      {"room", &ModelReader::Room},
+            {"occluder", &ModelReader::Occlude}, {"portal", &ModelReader::Portal}};
         auto found = STATEMENTS.find(what);
         if (found == STATEMENTS.end()) w.Fail("\"%s\" is no statement", what.c_str());
         (this->*found->second)(w);
@@ -391,6 +392,11 @@ private:
         Vec3 low = {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)};
         Vec3 high = {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)};
         Add(w, shape_Box(low, high, taper, lean, sides));
+    }
+    void Rock(Words& w) {
+        Vec3 a = w.Point(), b = w.Point();
+        int cuts = Sides(static_cast<int>(w.Number()));
+        Add(w, shape_Rock(a, b, cuts, static_cast<uint32_t>(w.Number())));
     }
     // From far away every other ring will do. Those that only round off an end go first, or limbs would become
     // spindles.

@@ -4,6 +4,7 @@
 //     NAME_p.pcx   which plants grow             NAME.til     the tiles laid on it
 //     NAME_t.tga   pictures of the tiles         NAME_d.tga   sand, grass and rock close by, in grey;
 //                                                NAME_d1.tga to NAME_d3.tga: each in colour; NAME_d4.tga: cobbles
+//     NAME_r.tga   rock as it is seen, for models
 #include "island.h"
 #include "pictures/pictures.h"
 #include <future>
@@ -89,6 +90,15 @@ static Bytes TileData(const IslandPlan& plan) {
 
 static uint32_t Byte(float v) { return static_cast<uint32_t>(std::clamp(128 * v, 0.0f, 255.0f)); }
 
+// The detail picture in the colour that the ground has where it is rock (paint.cpp), which varies there.
+static Bytes DrawBoulders(const std::vector<Tint>& rock) {
+    constexpr Tint MEAN{1.22f, 1.15f, 1.04f};
+    std::vector<uint32_t> colours;
+    for (const Tint& t : rock)
+        colours.push_back(0xff000000 | Byte(t.r * MEAN.r) << 16 | Byte(t.g * MEAN.g) << 8 | Byte(t.b * MEAN.b));
+    return make_Tga(colours, DETAIL_SIDE, DETAIL_SIDE);
+}
+
 // Good machines take the first three pictures in colour. Others take one that holds their greys, and in its alpha their
 // mean. The fourth is grey for both.
 static void AddDetails(const std::function<void(const std::string& end, Bytes data)>& add) {
@@ -98,7 +108,9 @@ static void AddDetails(const std::function<void(const std::string& end, Bytes da
         details[kind] = std::async(std::launch::async, island_Detail, static_cast<Detail>(kind));
     for (int kind = 0; kind < DETAILS; ++kind) {
         std::vector<uint32_t> colours;
-        for (const Tint& t : details[kind].get()) {
+        std::vector<Tint> tints = details[kind].get();
+        if (kind == DETAIL_ROCK) add("_r.tga", DrawBoulders(tints));
+        for (const Tint& t : tints) {
             uint32_t grey = Byte(0.3f * t.r + 0.59f * t.g + 0.11f * t.b);
             if (kind == DETAIL_PAVING) {
                 colours.push_back(0xff000000 | grey * 0x010101);

@@ -7,6 +7,10 @@
 #include "platform/system/timer.h"
 #include "render/lights/lights.h"
 #include "world/env/environment.h"
+#include "world/models/gpm.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/sim/near/proximity.h"
 #include "world/terrain/data/description.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
@@ -137,6 +141,36 @@ static Vec3 PlantShade(int option, float column, float row) {
     return {plant.x / ground.x, plant.y / ground.y, plant.z / ground.z};
 }
 
+// Buildings that may stand on a cell. Nothing grows in them, or it would come up through their floors.
+class CoveredGround {
+public:
+    explicit CoveredGround(FixedVec middle) {
+        constexpr Fixed REACH = 13 * FIXED_ONE;   // to the cell's corners, and over them as far as a plant does
+        for (const DCB* object : sim_FindAlong(POOL_STATIC, middle, middle, REACH)) {
+            if (!object->item || object->item->kind != KIND_BUILDING || !object->model) continue;
+            Building& building = buildings_.emplace_back(object->model->collision.lowerFootprint);
+            FixedMatrix toWorld;
+            math_AnglesToMatrix(&toWorld, object->pose);
+            math_InvertFixed(toWorld, &building.fromWorld);
+        }
+    }
+    bool Has(FixedVec place) const {
+        return std::ranges::any_of(buildings_, [place](const Building& building) {
+            FixedVec at;
+            geo_TransformPoint(building.fromWorld, place, &at);
+            const FixedBox& box = building.covered;
+            return at.x > box.min.x && at.x < box.max.x && at.y > box.min.y && at.y < box.max.y;
+        });
+    }
+
+private:
+    struct Building {
+        FixedBox covered;
+        FixedMatrix fromWorld{};
+    };
+    std::vector<Building> buildings_;
+};
+
 static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, FoliageVertex* vertices,
                      uint16_t* indices) {
     const PlantLayer& layer = foliage_Layers[layerNumber];
@@ -144,6 +178,10 @@ static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, F
     PlantPlace places[CELL_PLANTS];
     foliage_GetPlaces(near.key, places);
     *cell = {near.key, stamp, 0};
+    constexpr int HALF = 8;   // metres of a cell
+    CoveredGround covered({(near.sectorV + near.node->v % SECTOR_METRES + HALF) * FIXED_ONE,
+                           -(near.sectorU + near.node->u % SECTOR_METRES + HALF) * FIXED_ONE, 0});
+    std::vector<bool> hidden(layer.vertices.size());
     for (const PlantPlace& place : places) {
         // In the store, where the heights and maps are, and from there into the sector.
         float column = static_cast<float>(near.node->v) + place.v, row = static_cast<float>(near.node->u) + place.u;
@@ -163,12 +201,19 @@ static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, F
             float c = column + v.position.x * cosine - v.position.z * sine,
                   r = row + v.position.x * sine + v.position.z * cosine;
             float height = math_ToFloat(polytrn_GetBufferHeight(ToFixed(c), ToFixed(r))) + 0.5f * v.position.y;
+            hidden[static_cast<size_t>(&v - layer.vertices.data())] =
+                covered.Has({ToFixed(c - toSectorV) + near.sectorV * FIXED_ONE,
+                             -(ToFixed(r - toSectorU) + near.sectorU * FIXED_ONE), 0});
             auto weight = static_cast<uint32_t>(std::clamp(static_cast<int>(v.position.y * 128), 0, 255));
             *vertices++ = {
                 {r - toSectorU, height, c - toSectorV}, v.position.y > 0.125f ? upper : lower, weight << 16, v.u, v.v};
         }
         size_t first = static_cast<size_t>(cell->plants++) * layer.vertices.size();
-        for (uint16_t index : layer.indices) *indices++ = static_cast<uint16_t>(first + index);
+        for (size_t i = 0; i < layer.indices.size(); i += 3) {
+            const uint16_t* corners = &layer.indices[i];
+            bool grows = std::none_of(corners, corners + 3, [&hidden](uint16_t corner) { return hidden[corner]; });
+            for (int k = 0; k < 3; ++k) *indices++ = static_cast<uint16_t>(first + corners[grows ? k : 0]);
+        }
     }
 }
 
