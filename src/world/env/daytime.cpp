@@ -123,6 +123,7 @@ void env_FixKeyColour(KeyColour which, uint32_t colour) {
 // Comes from the mission's header, so a save need not hold it.
 static struct SunPath {
     Angle turn = 0;                       // of both circles about the vertical
+    FixedMatrix turned = {};              // the same: it is asked for often
     Fixed radius = 61583, lean = 22414;   // 20 degrees
 } sunPath;
 
@@ -130,6 +131,7 @@ void env_SetSunPath(int bearing, int lean) {
     auto toAngle = [](int64_t degrees) { return static_cast<Angle>(degrees * 0x100000000 / 360); };
     sunPath = {};
     if (bearing) sunPath.turn = toAngle(90 - bearing % 360);
+    math_EulerToFixedMatrix(&sunPath.turned, sunPath.turn, 0, 0);
     if (!lean) return;
     Angle leaning = toAngle(std::clamp(lean, -89, 89));
     sunPath.radius = math_Mul22(FIXED_ONE, math_Cos(leaning));
@@ -141,9 +143,7 @@ static FixedVec OnCircle(int32_t angle, Fixed radius, Fixed lean) {
     auto along = [radius](double v) { return math_Mul(static_cast<int32_t>(v * MATRIX_ONE) >> 6, radius); };
     FixedVec direction{along(std::sin(radians)), lean, along(-std::cos(radians))};
     if (!sunPath.turn) return direction;
-    FixedMatrix turn;
-    math_EulerToFixedMatrix(&turn, sunPath.turn, 0, 0);
-    geo_RotatePoint(turn, direction, &direction);
+    geo_RotatePoint(sunPath.turned, direction, &direction);
     return direction;
 }
 
