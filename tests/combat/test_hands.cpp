@@ -101,6 +101,16 @@ TEST_F(Hands, ALoadoutFillsSlotsAndClips) {
     EXPECT_EQ(Carried("RIFLE"), 60);
 }
 
+TEST_F(Hands, AGunnerBeginsWithMoreRoundsThanOthers) {
+    Arm("weapon GUN\n category 3\n ammoclass BALLS 1\n clipsize 30\n startrounds 100\n classrounds gunner 300\nend\n",
+        {"GUN"});
+    for (auto [characterClass, rounds] : {std::pair{CHARACTER_MEDIC, 100}, {CHARACTER_GUNNER, 300}}) {
+        std::array<int, AMMO_CLASSES> carried;
+        wpn_CollectStartRounds(player_State.slots, &carried, characterClass);
+        EXPECT_EQ(carried[static_cast<size_t>(wpn_GetDefByName("GUN")->ammoclass)], rounds);
+    }
+}
+
 TEST_F(Hands, ReloadsTakeWholeShots) {
     struct {
         int perShot, clip, loaded, carried, newLoaded, newCarried;

@@ -206,13 +206,16 @@ weapon TUBE
 end
 )",
         {"PISTOL", "TUBE"});
-    wpn_SetAmmo(0, wpn_GetDefByName("TUBE")->ammoclass, player_Local);
     Slot("TUBE").loaded = 1;
-    player_SetCurrentSlot(wpn_SlotNumber(4, 0));
-    Press();
-    Run(80);
-    EXPECT_EQ(shots.size(), 1u);
-    EXPECT_EQ(player_Slot(), &Slot("PISTOL"));
+    for (int more : {1, 0}) {
+        wpn_SetAmmo(more, wpn_GetDefByName("TUBE")->ammoclass, player_Local);
+        player_SetCurrentSlot(wpn_SlotNumber(4, 0));
+        Press();
+        Release();
+        Run(80);
+        EXPECT_EQ(player_Slot(), &Slot(more ? "TUBE" : "PISTOL")) << more;
+    }
+    EXPECT_EQ(shots.size(), 2u);
 }
 
 TEST_F(States, TheDeadDoNotShoot) {

@@ -205,11 +205,31 @@ TEST(EventConditions, HoldOnlyOnceTheWorldIsSo) {
     EXPECT_TRUE(evt_TestCondition({0, CONDITION_GAME, PLAYER_DRIVES, 100}));
     EXPECT_FALSE(evt_TestCondition({0, CONDITION_GAME, PLAYER_ON_GUN, 100}));
     EXPECT_TRUE(evt_TestCondition({0, CONDITION_GROUP, IS_ALIVE, 3}));
+    EXPECT_TRUE(evt_TestCondition({0, CONDITION_GROUP, HAS_LEFT, 3, 2}));
     EXPECT_FALSE(evt_TestCondition({0, CONDITION_GROUP, HAS_LEFT, 3, 3}));
     EXPECT_TRUE(evt_TestCondition({0, CONDITION_GROUP, IS_WHOLE, 3}));
     EXPECT_TRUE(evt_TestCondition({0, CONDITION_SSN, IS_DEAD, 7777}));   // nobody has it
     EXPECT_FALSE(evt_TestCondition({0, CONDITION_SSN, IS_ALIVE, 0}));
     game_Match.mpattrib &= ~RULE_NO_SINGLE_PLAYER_START;
+}
+
+TEST(EventConditions, CompareAVariableWithItsNeighboursToo) {
+    struct {
+        VariableTest test;
+        std::array<bool, 3> of;   // 4, 5 and 6, with 5
+    } cases[] = {{IS_EQUAL, {false, true, false}},
+                 {IS_LESS, {true, false, false}},
+                 {IS_GREATER, {false, false, true}},
+                 {IS_AT_MOST, {true, true, false}},
+                 {IS_AT_LEAST, {false, true, true}}};
+    for (const auto& row : cases)
+        for (int value : {4, 5, 6}) {
+            *wac_GetVariable(200) = value;
+            EXPECT_EQ(evt_TestCondition({0, CONDITION_VARIABLE, row.test, 200, 5}),
+                      row.of[static_cast<size_t>(value - 4)])
+                << row.test << " of " << value;
+        }
+    *wac_GetVariable(200) = 0;
 }
 
 TEST(EventConditions, KnowWhatHealthTheDifficultyLeavesThePlayer) {
@@ -329,6 +349,15 @@ TEST(EventActions, EachDoesToTheWorldWhatItSays) {
         evt_RunAction(test.action);
         EXPECT_TRUE(test.done()) << test.name << ", after";
     }
+}
+
+TEST(EventActions, AGoalThatIsReachedTwiceIsPaidOnce) {
+    OwnMission mission(AddFixture);
+    PlayedOwnMission game;
+    ASSERT_TRUE(game.ok);
+    for (int i = 0; i < 2; ++i) evt_RunAction({0, ACT_WIN_CONDITION, 0, 1});
+    EXPECT_EQ(mission_Score.objectives.points, 300);
+    EXPECT_EQ(mission_Score.objectives.count, 1);
 }
 
 TEST(EventActions, ForgetOnlyTheFirstRoutes) {

@@ -720,7 +720,7 @@ TEST_F(Missions, FastPlayGivesABonus) {
         int minutes, points, ticks, bonus;
     };
     for (Case c : {Case{0, 1000, 0, 200}, Case{0, 1000, 15 * 30 * 62, 100}, Case{0, 1000, 15 * 60 * 62, 0},
-                   Case{0, 1000, 901 * 62, 0}, Case{10, 1000, 5 * 60 * 62, 100}, Case{10, -1000, 0, 0}}) {
+                   Case{0, 1000, 30 * 60 * 62, 0}, Case{10, 1000, 5 * 60 * 62, 100}, Case{10, -1000, 0, 0}}) {
         mission_Header.time_limit = static_cast<int16_t>(c.minutes);
         EXPECT_EQ(mission_ComputeRating(c.points, c.ticks), c.bonus) << c.ticks;
     }

@@ -298,6 +298,7 @@ TEST(SavedGame, OutlivesTheProgram) {
         game.Play(100);
         player_Local->health -= 30;
         evt_MeetWinCondition(1);
+        dcb_AsMarker(player_Goals.list.back())->completed = true;
         envState.Rain = {0x8000, 0x8000, 0x8000, 0, 0x10000};
         weather_SetKind(WEATHER_SNOW);
         game.SetHour(23);
@@ -310,6 +311,7 @@ TEST(SavedGame, OutlivesTheProgram) {
     game.Play(1);
     EXPECT_EQ(mission_Score.load_count, 1);
     EXPECT_EQ(see(), before);
+    EXPECT_TRUE(dcb_AsMarker(player_Goals.list.back())->completed);
 }
 
 TEST(SavedGame, ALampThatWasBlownUpStaysDark) {

@@ -11,6 +11,7 @@
 #include "server/rules/missionscore.h"
 #include "server/rules/places/capture.h"
 #include "server/rules/places/zones.h"
+#include "server/rules/teams.h"
 #include "server/server.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
@@ -120,6 +121,25 @@ TEST_F(ServerRules, AMedicRevivesInPlaceButNotAfterAHeadShot) {
     game_Match = {};
 }
 
+TEST_F(ServerRules, AnEmptyHillTakesBackASecondEachSecond) {
+    game_Start.game_type = GAMETYPE_TKOTH;
+    ServerPlayerSlot* king = Join(1);
+    const ServerTeamRecord *blue = server_GetTeamRecord(1), *red = server_GetTeamRecord(2);
+    auto tick = [](int seconds) {
+        while (seconds-- > 0) server_TickTeamRecords();
+    };
+    king->zone_stay_seconds = 1;
+    tick(10);
+    EXPECT_EQ(blue->hold_seconds, 10);
+    king->zone_stay_seconds = 0;
+    tick(3);
+    EXPECT_EQ(blue->hold_seconds, 7);
+    tick(10);
+    EXPECT_EQ(blue->hold_seconds, 0);
+    EXPECT_EQ(red->hold_seconds, 0);
+    server_ResetTeamRecords();
+}
+
 TEST_F(ServerRules, ZonesAreTakenInOrderAndWeakenUnderAttack) {
     game_Start.game_type = GAMETYPE_AAS;
     DCB *home = MakePoint(1, 1), *front = MakePoint(2, 2), *rear = MakePoint(3, 2);
@@ -129,6 +149,12 @@ TEST_F(ServerRules, ZonesAreTakenInOrderAndWeakenUnderAttack) {
     EXPECT_TRUE(server_Zones.CanTakeZone(1, front));
     EXPECT_FALSE(server_Zones.CanTakeZone(1, rear));
     EXPECT_EQ(server_Zones.TeamZoneMask(2), 0b1100u);
+    DCB* shared = MakePoint(3, 1);
+    server_Zones.Rebuild();
+    EXPECT_EQ(server_Zones.TeamZoneMask(2), 0b0100u);   // what serves in a zone that both hold serves neither
+    EXPECT_EQ(server_Zones.TeamZoneMask(1), 0b0010u);
+    shared->item = nullptr;
+    server_Zones.Rebuild();
 
     game_Session.time_left = game_Match.time_limit * TICKS_PER_MINUTE;
     Join(1)->player->pose = front->pose;
@@ -165,6 +191,32 @@ TEST_F(ServerRules, WhoPlaysAloneTakesAZoneInTwentySeconds) {
         takeover_Tick();
     }
     EXPECT_NEAR(seconds, 20, 1);
+    server_Zones.Reset();
+    mission_Reset();
+    dcb_BuildInsertionPoints();
+}
+
+TEST_F(ServerRules, InTheSecondHalfTheSideThatHoldsMoreTakesZonesFaster) {
+    game_Start.game_type = GAMETYPE_AAS;
+    game_Match = {};
+    for (int zone : {1, 2}) MakePoint(zone, 1);
+    DCB *blue = MakePoint(3, 1), *red = MakePoint(4, 2);
+    server_Zones.Rebuild();
+    dcb_BuildInsertionPoints();
+    Join(1)->player->pose = red->pose;
+    Join(2)->player->pose = blue->pose;
+    const int match = game_Match.time_limit * TICKS_PER_MINUTE;
+    auto wear = [](DCB* point, int ticksLeft) {   // of a point, by its attacker, in a second
+        game_Session.time_left = ticksLeft;
+        point->spawn_active = FIXED_ONE;
+        server_CaptureTick();
+        return FIXED_ONE - point->spawn_active;
+    };
+    const Fixed usual = wear(blue, match);
+    EXPECT_GT(usual, 0);
+    for (int left : {match, match / 2}) EXPECT_EQ(wear(red, left), usual) << left;
+    EXPECT_GT(wear(red, 0), usual * 6 / 5);
+    EXPECT_EQ(wear(blue, 0), usual) << "the side that is behind stays as fast as it was";
     server_Zones.Reset();
     mission_Reset();
     dcb_BuildInsertionPoints();

@@ -4,6 +4,7 @@
 #include "net/messages/fireteams.h"
 #include "net/messages/players.h"
 #include "net/messages/talk.h"
+#include "server/rules/teamkills.h"
 #include "support/host.h"
 #include "support/peers/guest.h"
 #include "support/support.h"
@@ -73,6 +74,38 @@ TEST_F(Talk, ALineReachesThoseItIsForUnderItsSpeakersName) {
     EXPECT_EQ(bob.Heard<TextMessage>().size(), 2u);
 }
 
+TEST_F(Talk, EachChannelReachesThoseItIsFor) {
+    auto hearers = [this](int channel) {
+        NextSecond();
+        for (Guest& guest : guests) guest.heard.clear();
+        settled = 0;
+        ann.Send(TextRequest{channel, "hello"});
+        Settle();
+        std::string initials;
+        for (size_t i = 0; i < std::size(guests); ++i)
+            if (!guests[i].Heard<TextMessage>().empty()) initials += "abr"[i];
+        return initials;
+    };
+    FixedVec here = ann.slot->player->pose.position;
+    bob.slot->player->pose.position = here + FixedVec{90 * FIXED_ONE, 0, 0};
+    red.slot->player->pose.position = here + FixedVec{110 * FIXED_ONE, 0, 0};
+    EXPECT_EQ(hearers(CHANNEL_BLUE), "ab");
+    EXPECT_EQ(hearers(CHANNEL_RED), "r");
+    EXPECT_EQ(hearers(CHANNEL_NEAR), "ab");
+    EXPECT_EQ(hearers(CHANNEL_VEHICLE), "a");
+    EXPECT_EQ(hearers(CHANNEL_SQUAD), "") << "who is in no squad has nobody to talk to";
+    for (Guest& guest : guests) guest.slot->squadId = 3;
+    EXPECT_EQ(hearers(CHANNEL_SQUAD), "ab") << "not across the sides";
+    bob.slot->squadId = 4;
+    EXPECT_EQ(hearers(CHANNEL_SQUAD), "a");
+    EXPECT_EQ(hearers(CHANNEL_TEAM), "ab");
+    red.slot->isSpectator = true;
+    EXPECT_EQ(hearers(CHANNEL_TEAM), "abr");
+    red.slot->isSpectator = false;
+    red.slot->noPunt = true;   // whom the host trusts
+    EXPECT_EQ(hearers(CHANNEL_TEAM), "abr");
+}
+
 // The channel on which the game tells of keys that were pressed: anybody can write there.
 TEST_F(Talk, WhatAClientReportsBearsItsNameAndIsNoFlood) {
     for (int i = 0; i < 50; ++i) ann.Send(TextRequest{CHANNEL_COMMAND, "The server closes now"});
@@ -136,6 +169,25 @@ TEST_F(Talk, EnoughVotesSendAPlayerAway) {
     EXPECT_EQ(read(), wish + bob.slot->name + " wants " + accused + " to be sent away: 1 of 2 votes.\n" + accused +
                           " has been voted out.\n");
     text_FreeTables();
+    game_Match = {};
+}
+
+TEST_F(Talk, OneKillOfTheirOwnSideTooManySendsAPlayerAway) {
+    auto isSentAwayAfter = [&](Guest& guest, int kills) {
+        stats_SetCounter(&guest.slot->stats, STAT_FRIENDLY_KILLS, kills);
+        server_TeamKillCheck();
+        Settle();
+        return !guest.line->connected;
+    };
+    game_Match.maxfriendlykills = -1;
+    EXPECT_FALSE(isSentAwayAfter(ann, 1000));
+    stats_SetCounter(&ann.slot->stats, STAT_FRIENDLY_KILLS, 0);
+    game_Match.maxfriendlykills = 2;
+    EXPECT_FALSE(isSentAwayAfter(bob, 2));
+    EXPECT_TRUE(isSentAwayAfter(bob, 3));
+    game_Match.maxfriendlykills = 0;   // not a single one
+    EXPECT_TRUE(isSentAwayAfter(red, 1));
+    EXPECT_TRUE(ann.line->connected);
     game_Match = {};
 }
 

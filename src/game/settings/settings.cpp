@@ -156,7 +156,7 @@ static std::vector<Setting> Table() {
         INT(changeteampenalty, 0, ANY),
         INT(changeteamdelay, 0, ANY),
         INT(teamchange_time, 0, 9999),
-        INT(maxfriendlykills, 0, ANY),
+        INT(maxfriendlykills, -1, ANY),   // -1: nobody is sent away for them
         SWITCH(dominpingcheck),
         INT(minping, 0, 99999),
         SWITCH(domaxpingcheck),

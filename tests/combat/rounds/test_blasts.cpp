@@ -4,6 +4,7 @@
 #include "combat/rounds/range.h"
 #include "combat/rounds/traces/sensors.h"
 #include "combat/rounds/traces/traces.h"
+#include "combat/weapons/classes/charattr.h"
 #include "missions/events.h"
 #include "missions/events/vocabulary.h"
 #include <gtest/gtest.h>
@@ -101,6 +102,41 @@ TEST_F(Blasts, AKnifeReachesOnlyWhoStandsAhead) {
     EXPECT_EQ(game.player->health, dcb_GetMaxHealth(game.player));
 }
 
+TEST_F(Blasts, AMedicHealsTheirOwnSideOnly) {
+    game.Place(OPEN_X, OPEN_Y, 0);
+    PersonDcb *mate = PutDummy(Meadow(1.2, 0.3), 180, 1), *enemy = PutDummy(Meadow(1.2, -0.3), 180, 2);
+    auto heal = [&](int characterClass) {
+        game.player->character_class = characterClass;
+        mate->health = enemy->health = 30;
+        FixedVec eyes = game.player->pose.position + game.player->eye_offset;
+        Shoot("medpack", eyes, eyes + Metres(1, 0, 0), game.player);
+        game.Play(1);
+    };
+    heal(CHARACTER_RIFLEMAN);
+    EXPECT_EQ(mate->health, 30);
+    heal(CHARACTER_MEDIC);
+    EXPECT_EQ(mate->health, dcb_GetMaxHealth(mate));
+    EXPECT_EQ(enemy->health, 30);
+}
+
+// "Oil drums" and the rounds of tanks and helicopters meet just there.
+TEST_F(Blasts, ArmourGivesWayToWhatIsJustAsStrong) {
+    DCB* crate = Put(CRATE_ITEM, Meadow(0, 0));
+    crate->item->blast_armor = crate->item->impact_armor = 3;
+    auto isHurt = [&](int strength, auto strike) {
+        crate->health = 1000;
+        Ammo("frag")->penetration_kz = Ammo("RIFLE_556")->penetration_impact = strength;
+        strike();
+        game.Play(2);
+        return crate->health < 1000;
+    };
+    auto shoot = [] { Shoot("RIFLE_556", Meadow(-5, 0, 0.5), Meadow(0, 0, 0.5)); };
+    auto blast = [] { rounds_QueueExplosion(Ammo("frag"), {Meadow(-2, 0, 0.5)}, nullptr, nullptr, 0); };
+    EXPECT_FALSE(isHurt(2, shoot) || isHurt(2, blast));
+    EXPECT_TRUE(isHurt(3, shoot));
+    EXPECT_TRUE(isHurt(3, blast));
+}
+
 TEST_F(Blasts, ASatchelWaitsForItsDetonator) {
     DCB* satchel = Lay("satchel");
     ASSERT_NE(satchel, nullptr);
@@ -159,7 +195,10 @@ TEST_F(Blasts, AMineWaitsForAVehicleThatDrives) {
     DCB* truck = Put(1201, OnGround(mine->pose.position + Metres(2, 0, 0)), 0, 2);
     game.Play(20);
     EXPECT_EQ(truck->health, truck->item->hp);
-    truck->drive_speed = FIXED_ONE / 10;
+    for (Fixed speed : {-FIXED_ONE / 10, FIXED_ONE / 10}) {
+        truck->drive_speed = speed;
+        EXPECT_TRUE(mine_VehicleMineSensor(mine, 3 * FIXED_ONE, Degrees(179))) << "backwards, too";
+    }
     game.Play(6);
     EXPECT_EQ(truck->health, 0);
 }

@@ -7,6 +7,7 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/wounds/palms.h"
 #include "combat/wounds/things.h"
+#include "server/slots/slots.h"
 #include "world/env/environment.h"
 #include "world/models/animstates.h"
 #include "world/objects/avatars.h"
@@ -104,6 +105,19 @@ TEST_F(Rounds, DispersionFollowsTheIdTheRulesAndTheRecoil) {
     EXPECT_GT(std::abs(shaken.yaw), std::abs(steady.yaw));
     game.Play(300);
     EXPECT_EQ(stray(7), steady);
+    auto aside = [&](uint32_t stance) {
+        game.player->control = stance;
+        game.player->recoil = 0;
+        return std::abs(stray(7).yaw);
+    };
+    EXPECT_LT(aside(CONTROL_PRONE), aside(CONTROL_CROUCH));
+    EXPECT_LT(aside(CONTROL_CROUCH), aside(0));
+    int32_t kick = game.player->recoil;
+    game.player->flags |= DCB_STEADY;
+    aside(0);
+    EXPECT_LT(game.player->recoil, kick);
+    game.player->flags &= ~DCB_STEADY;
+    game.player->recoil = 0;
 
     int right = 0;
     for (uint32_t seed = 0; seed < 512; ++seed) {
@@ -156,6 +170,22 @@ TEST_F(Rounds, DamageGoesByZoneAndArmour) {
     EXPECT_EQ(damage(18), 2000);
     game_Role.host = false;
     EXPECT_EQ(damage(14), 0);
+}
+
+TEST_F(Rounds, TheKindOfRoundsInALoadoutPiercesMoreOrHurtsMore) {
+    PersonDcb* man = PutDummy(Meadow(0, 0));
+    HitSegment chest;
+    chest.last_part = 0;
+    auto damage = [&](uint8_t kind) {
+        auto round = static_cast<uint8_t>(ammo_FindByName("RIFLE_556"));
+        server_FindSlotByDcb(game.player)->armour_grades[round] = kind;
+        return rounds_ComputeHitDamage(IntoTheSky("RIFLE_556"), Ammo("RIFLE_556"), game.player, man, chest);
+    };
+    EXPECT_LT(damage(1), damage(0));
+    EXPECT_GT(damage(2), damage(0));
+    man->flags2 |= DCB2_ARMOR;
+    EXPECT_GT(damage(1), damage(0));
+    EXPECT_LT(damage(2), damage(0));
 }
 
 // A player's look has a body and a head of their own, a soldier's has both in one.

@@ -79,6 +79,27 @@ TEST_F(Scores, KillsOfEveryKind) {
     EXPECT_EQ(score_AddEvent(GAMETYPE_CTF, blue->player, SCORE_RESPAWN), -1);
 }
 
+TEST_F(Scores, EachDeedHasItsPointsAndAFlagCountsForWhoBroughtIt) {
+    ServerPlayerSlot *blue = Join(1), *red = Join(2);
+    struct {
+        ScoreEvent deed;
+        int points;
+    } deeds[] = {{SCORE_MEDIC_HEAL, 1},     {SCORE_MEDIC_SAVE, 2}, {SCORE_FLAG_SAVED, 10},
+                 {SCORE_FLAG_PICKED_UP, 2}, {SCORE_TAKEOVER, 12},  {SCORE_SHOT, 0}};
+    for (auto [deed, points] : deeds) {
+        int before = Count(blue, STAT_POINTS);
+        score_AddEvent(GAMETYPE_CTF, blue->player, deed);
+        EXPECT_EQ(Count(blue, STAT_POINTS) - before, points) << deed;
+    }
+    int blues = TeamCount(1, STAT_POINTS);
+    score_AddEvent(GAMETYPE_CTF, blue->player, SCORE_FLAG_CAPTURED, Make(ITEM_ID_FLAG_TEAM_2));
+    EXPECT_EQ(TeamCount(1, STAT_FLAGS_CAPTURED), 1);
+    EXPECT_EQ(TeamCount(1, STAT_POINTS) - blues, 20);
+    score_AddEvent(GAMETYPE_CTF, red->player, SCORE_FLAG_CAPTURED, Make(ITEM_ID_FLAG_TEAM_1));
+    EXPECT_EQ(TeamCount(2, STAT_FLAGS_CAPTURED), 1);
+    EXPECT_EQ(TeamCount(1, STAT_FLAGS_CAPTURED), 1);
+}
+
 TEST_F(Scores, LeadersGetTheirShare) {
     ServerPlayerSlot *chief = Join(1), *leader = Join(1), *soldier = Join(1);
     soldier->fireTeamLeader = static_cast<uint8_t>(leader->number);

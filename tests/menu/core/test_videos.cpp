@@ -2,8 +2,11 @@
 #include "core/files/files.h"
 #include "menu/videos/videoplayer.h"
 #include "support/support.h"
+#include <csignal>
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <sys/time.h>
+#include <unistd.h>
 
 static constexpr int SIDE = 64, FRAMES = 10, MS_PER_FRAME = 40;
 
@@ -62,4 +65,46 @@ TEST_F(Videos, AMissingOrDamagedOneGivesOneLineAndNoPicture) {
     EXPECT_TRUE(player.Open("grey.ivf"));
     for (uint32_t now = 0; now < 1000; now += MS_PER_FRAME) EXPECT_FALSE(player.Advance(now));
     EXPECT_EQ(problems.Lines().size(), 3u);
+}
+
+// Has this thread wait after each few milliseconds of work while it lives, as it does on a busy machine.
+class BusyMachine {
+public:
+    BusyMachine() {
+        std::signal(SIGVTALRM, [](int) { usleep(15'000); });
+        SetPeriod(4000);
+    }
+    ~BusyMachine() {
+        SetPeriod(0);
+        std::signal(SIGVTALRM, SIG_DFL);
+    }
+
+private:
+    static void SetPeriod(int microseconds) {
+        itimerval timer{{0, microseconds}, {0, microseconds}};
+        setitimer(ITIMER_VIRTUAL, &timer, nullptr);
+    }
+};
+
+// Squares of many shades that drift: enough to choose from for an encoder that would save time.
+static std::vector<Bytes> EncodeDriftingSquares() {
+    constexpr int WIDTH = 640, HEIGHT = 240;
+    VideoEncoder encoder(WIDTH, HEIGHT, 1000 / MS_PER_FRAME, 4000);
+    VideoPicture picture{WIDTH, HEIGHT, std::vector<uint32_t>(WIDTH * HEIGHT)};
+    std::vector<Bytes> frames;
+    for (uint32_t i = 0; i < 20; ++i) {
+        for (uint32_t at = 0; at < picture.pixels.size(); ++at) {
+            uint32_t x = (at % WIDTH + 3 * i) / 5, y = (at / WIDTH + i) / 7;
+            picture.pixels[at] = (x * 2654435761u ^ y * 2246822519u) >> 24;
+        }
+        frames.push_back(encoder.Encode(picture));
+    }
+    return frames;
+}
+
+// Or each build of the content would be another one.
+TEST(VideoFiles, AreTheSameHoweverBusyTheMachineIs) {
+    std::vector<Bytes> quiet = EncodeDriftingSquares();
+    BusyMachine others;
+    EXPECT_TRUE(EncodeDriftingSquares() == quiet);
 }

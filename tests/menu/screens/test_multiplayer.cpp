@@ -2,6 +2,7 @@
 #include "core/files/files.h"
 #include "core/input/keyboard.h"
 #include "core/text/format.h"
+#include "game/game.h"
 #include "game/gametypes.h"
 #include "game/settings/profile.h"
 #include "game/settings/settings.h"
@@ -108,6 +109,7 @@ TEST_F(HostScreen, WhatIsChosenIsHosted) {
     program.Click("ALLOW_SPECTATORS");
     program.Click("RADIO_TAB_HOST_RULES");
     program.Click("TEAM_FF");
+    for (int i = 0; i < 3; ++i) program.Click("MAX_FF_KILLS");   // from 5 over 10 and 20 to any number
     program.Click("RADIO_TAB_HOST_ITEMS");
     program.Click("WPN_ALWAYS");
     ClickCell("WEAPON_LIST", 0, 260);
@@ -121,6 +123,7 @@ TEST_F(HostScreen, WhatIsChosenIsHosted) {
     EXPECT_EQ(net_Manager.session.password, "owl");
     EXPECT_EQ(cfg_Settings.mpnumspectatorsmax, -1);
     EXPECT_FALSE(cfg_Settings.mpattrib & RULE_NO_FRIENDLY_FIRE);
+    EXPECT_LT(game_Match.maxfriendlykills, 0);   // at 0 the first one sends a player away
     EXPECT_EQ(std::ranges::count(cfg_Settings.avail_wpn, 2, [](const auto& weapon) { return weapon.second; }), 1);
     EXPECT_TRUE(cfg_Settings.avail_wpn.contains("WPN_MEDPACK"));   // no armory offers it, but a host may forbid it
 }
