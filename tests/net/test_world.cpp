@@ -1,6 +1,7 @@
 // Players in different programs: what one does, the others see.
 #include "combat/player/hands/select.h"
 #include "combat/player/player.h"
+#include "combat/rounds/ordnance/ordnance.h"
 #include "combat/rounds/rounds.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/wounds/death.h"
@@ -14,6 +15,7 @@
 #include "server/fire/shots.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
+#include "vehicles/move/rotors.h"
 #include "world/models/animmap.h"
 #include "world/models/animstates.h"
 #include "world/models/models.h"
@@ -455,4 +457,39 @@ TEST_F(Together, AGuestGetsAVehicleThatComesLater) {
     EXPECT_EQ(guest->Ask([](DcbHandle at) { return dcb_FromHandle(at)->item ? dcb_FromHandle(at)->item->id : 0; }, car),
               1300);
     EXPECT_LT(Metres(PlaceOf(*host, car) - PlaceOf(*guest, car)), 0.25);
+}
+
+// Their program drops them, too, and tells the host.
+TEST_F(Together, AGuestsHelicopterDropsItsFlaresOnce) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "arena_coop.bms"));
+    DcbHandle helicopter = host->Ask([] {
+        MissionObjectRecord record;
+        record.type = 1300;
+        record.position = math_PointAhead({player_Local->pose.position, player_Local->pose.yaw}, 15 * FIXED_ONE);
+        return dcb_HandleOf(mission_SpawnObject(record));
+    });
+    party.Tick(124);
+    host->Ask(
+        [](DcbHandle pilot, DcbHandle at) {
+            dcb_BoardSeat(pilot, at, SEAT_DRIVER);
+            dcb_BoardSeat(dcb_HandleOf(player_Local), at, 0);
+        },
+        guests, helicopter);
+    party.Tick(62);
+    for (PartyMember* member : {host, guest})
+        member->Ask([](DcbHandle at) { dcb_AsVehicle(dcb_FromHandle(at))->rotor_speed = ROTOR_FULL_SPEED; },
+                    helicopter);
+    guest->Hold(ACTION_LEAN_RIGHT);
+    party.Tick(400);
+    ASSERT_EQ(MountOf(*host, guests), helicopter);
+    host->Hold(ACTION_JUMP);
+    party.Tick(20);
+    host->Hold(ACTION_JUMP, false);
+    for (PartyMember* member : {host, guest})
+        EXPECT_EQ(member->Ask([] {
+            return std::ranges::count_if(rounds_GetPool(),
+                                         [](Round& round) { return round.active && rounds_IsFlare(&round); });
+        }),
+                  2)
+            << member->Name();
 }

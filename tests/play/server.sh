@@ -53,8 +53,12 @@ serve third "remote_admin_port $console"
 until_true "a console's port that is taken: not a word" grep -q "port $console is taken" third/log.txt
 until_true "it does not go on without its console" grep -q 'Mission arena_dm.bms begins' third/log.txt
 
-# Somebody joins the second server, and leaves it.
+# Somebody joins the second server, and leaves it: Vic, since who has no name is asked for one first.
 mkdir client; ln -s "$build/content/"*.{pff,SBF} client
+{
+    printf 'TWPL\1\0\0\0\x78\x3c\0\0\5\0\0\0Vic'; head -c $((5 * 15480 - 3)) /dev/zero
+    printf '\xbd\xa8\xf2\x6cTWPL'   # the checksum of it
+} >client/player.sav
 (cd client && XDG_RUNTIME_DIR=$PWD XDG_CONFIG_HOME=$PWD SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy LP_NUM_THREADS=2 \
     exec "$program" /w /MANY /ERRLOG /JOIN "127.0.0.1:$(port_of $second)" >log.txt 2>&1) &
 client=$!; servers+=($client)
@@ -64,7 +68,7 @@ kill -TERM $client
 wait $client || fail "the client ends with status $?"
 until_page_has 'CURRENT # PLAYERS: 0'
 for word in joined left; do
-    grep -q "Player .*(127.0.0.1) $word" second/log.txt || fail "its terminal does not say who has $word"
+    grep -q "Player Vic(127.0.0.1) $word" second/log.txt || fail "its terminal does not say who has $word"
 done
 
 # One line each, and a failure status.

@@ -272,7 +272,7 @@ private:
                         {"/SERVEONLY", "/HOST", "host.cfg", "/MANY"},
                         RealProgram::WITHOUT_DISPLAY};
     RealProgram idler_{"idler",
-                       {{"game.cfg", cfg_WriteSettings(SmallPicture())}},
+                       {{"game.cfg", cfg_WriteSettings(SmallPicture())}, {"player.sav", party_PlayersFile("Idler")}},
                        {"/JOIN", "127.0.0.1:" + std::to_string(port_), "/MANY"},
                        RealProgram::WITH_DISPLAY};
     Party party_{Party::REAL};

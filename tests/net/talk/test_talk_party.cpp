@@ -81,6 +81,27 @@ TEST_F(TalkingParty, AFireTeamSharesItsLeadersWaypointsAndHearsTheirRadio) {
     EXPECT_TRUE(party.Until([&] { return SystemLine(host).starts_with("Vic"); }, 5)) << SystemLine(host);
 }
 
+// A side hears nothing of the other's fire teams.
+TEST_F(TalkingParty, WhoComesBackToASideKnowsItsFireTeams) {
+    PartyMember& ann = party.Join("Ann");
+    ASSERT_TRUE(party.Until([&] { return IsIn(ann); }));
+    auto changeSide = [](int slot, int team) {
+        server_SetPlayerTeam(server_Slots()[static_cast<size_t>(slot)].player, team);
+    };
+    for (int slot : {0, 1, 2}) host.Ask(changeSide, slot, 1);
+    auto sees = [&](int leader) {
+        return party.Until([&] { return ann.Ask([] { return client_GetPlayer(1)->leader; }) == leader; }, 5);
+    };
+    vic.Ask([] { client_SendJoinFireTeam(0); });
+    ASSERT_TRUE(sees(0));
+    host.Ask(changeSide, 2, 2);
+    party.Tick(62);
+    vic.Ask([] { client_SendJoinFireTeam(client_State.slot); });   // leaves it
+    party.Tick(62);
+    host.Ask(changeSide, 2, 1);
+    EXPECT_TRUE(sees(NOBODY));
+}
+
 TEST_F(TalkingParty, TheyTalkOnWhenTheGameIsOver) {
     host.Ask([] { server_GameOver(1); });
     ASSERT_TRUE(party.Until([&] { return vic.Ask([] { return game_Session.game_over; }); }, 5));

@@ -31,6 +31,14 @@
 
 static constexpr int PATIENCE_MS = 300000;   // for one tick: loading a mission under the sanitizers is one
 
+std::string party_PlayersFile(const std::string& name) {
+    std::array<PlayerProfile, PROFILES> profiles;
+    profiles[0].name = name;
+    profiles[0].noName = name.empty();
+    Bytes players = profile_WritePlayers(profiles);
+    return {players.begin(), players.end()};
+}
+
 static void WriteFiles(const std::string& folder, const std::string& name, const PartyStart& start) {
     namespace fs = std::filesystem;
     fs::remove_all(folder);
@@ -48,12 +56,7 @@ static void WriteFiles(const std::string& folder, const std::string& name, const
     if (start.width) settings.video_width = start.width, settings.video_height = start.height;
     std::ofstream("game.cfg") << cfg_WriteSettings(settings);
 
-    std::array<PlayerProfile, PROFILES> profiles;
-    profiles[0].name = start.nameless ? "" : name;
-    profiles[0].noName = start.nameless;
-    Bytes players = profile_WritePlayers(profiles);
-    std::ofstream("player.sav", std::ios::binary)
-        .write(reinterpret_cast<const char*>(players.data()), ssize_t(players.size()));
+    std::ofstream("player.sav", std::ios::binary) << party_PlayersFile(start.nameless ? "" : name);
     fs::current_path(home);
 }
 

@@ -120,6 +120,8 @@ private:
     bool fires_ = false;
 };
 
+std::string party_PlayersFile(const std::string& name);   // "player.sav" of who is called so; "": of a fresh install
+
 // --- All of them
 
 struct PartyHost {

@@ -51,8 +51,12 @@ void client_OnTeamChange(const TeamChangeMessage& message) {
         TakeLoadoutOfSide(message.team);
         TellNewSide(entry ? entry->name : game_Start.player_name, message.team);
     }
-    if (entry) net_SendToServer(PlayerInfoRequest{entry->slot, INFO_TEAM});
-    net_SendToServer(RosterRequest{});
+    if (person == player_Local) {
+        client_AskForPlayers();   // a side hears nothing of the other's fire teams
+    } else {
+        if (entry) net_SendToServer(PlayerInfoRequest{entry->slot, INFO_TEAM});
+        net_SendToServer(RosterRequest{});
+    }
     if (person == player_Local && !gametype_IsCoop(game_Start.game_type)) player_ListGoalsByType();
     if (game_Role.host) return;
     person->voice = message.voice;
