@@ -1,6 +1,7 @@
 // The pictures of README.md. When the game looks different: `./check shots card readme_`, then with each of them
 // `convert build/shots/readme_fight_card.png -shave 1x1 -resize 1280x720! -quality 85 docs/fight.jpg`.
 // Three more are campaign_long_way_round_harbour, campaign_iron_bridge and campaign_last_light.
+#include "combat/player/player.h"
 #include "game/actions/actions.h"
 #include "game/ticks.h"
 #include "hud/hud.h"
@@ -46,9 +47,10 @@ SHOT(readme_fight) {
     PutSoldier(BRANDT, From(game.player, 8, HEADING - 17));
     game.Play(30);
     game.EndTruce();
-    for (int tick = 0; tick < 56; ++tick) {
+    for (int tick = 0; tick < 40; ++tick) {
         game.player->health = 100;
         game.Play(1);
+        player_State.hurt = 0;   // or the picture may be red
     }
     return game.Draw();
 }
