@@ -334,8 +334,11 @@ void synth_Say(const Speech& speech, int pitch, int wordsAMinute, const std::str
     if (!wave) return;
     if (speaking.count(spoken.file) && !Finish(spoken.file))
         line.Fail("flite cannot say this, or is missing: scripts/install.sh installs it");
+    std::vector<float> recorded = ReadSpeech(spoken.file);
+    constexpr float HISS = 5800;   // Hz: above it the voices ring, whatever they say
+    for (float damping : {1.848f, 0.765f}) Filter{Filter::LOW, {HISS, HISS}, damping}.Run(recorded, 0, RECORDED_RATE);
     Wave said(wave->rate, 0);
-    said.values = Resampled(ReadSpeech(spoken.file), RECORDED_RATE * spoken.throat / wave->rate);
+    said.values = Resampled(recorded, RECORDED_RATE * spoken.throat / wave->rate);
     MakeClear(&said);
     wave->values.resize(std::max(wave->values.size(), said.values.size()));
     std::ranges::transform(said.values, wave->values, wave->values.begin(), std::plus{});

@@ -9,6 +9,7 @@
 #include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
+#include "game/ticks.h"
 #include "hud/messageline.h"
 #include "menu/ingame.h"
 #include "net/client/client.h"
@@ -19,8 +20,11 @@
 
 static void SoundFireTeam() { snd_Play2D(snd_Named.mp_command1); }
 
+// Once in four seconds, as on the radio: the world makes way for voices, and whoever asks without end would silence it.
 static void Speak(const ClientPlayerEntry& player, VoiceLine line) {
-    if (player.object && !(player.mute & MUTE_VOICE))
+    static constexpr uint32_t KEY = 0x46540000;
+    if (!player.object || (player.mute & MUTE_VOICE)) return;
+    if (snd_StartCooldown(KEY + static_cast<uint32_t>(player.slot), 4 * TICKS_PER_SECOND))
         radio_PlaySet(snd_FindVoiceLine(player.object, line), player.object);
 }
 

@@ -7,7 +7,8 @@
 
 static constexpr int FIRE_TEAMS = 3, ORDERS_LINES = 2;
 
-// A leader's program answers whoever joins them with all its waypoints; and a recruit reads a line and hears a voice.
+// A leader's program answers whoever joins them with all its waypoints; and who is recruited, or hears a go code, reads
+// a line and hears a voice.
 static bool MayCall(ServerPlayerSlot* slot) {
     static constexpr int CALLS_MOST = 3;   // a second
     return slot->reports.Take(CALLS_MOST);
@@ -75,7 +76,8 @@ template <typename Message> static void SendToMembers(const ServerPlayerSlot& le
 }
 
 void server_OnGoCode(ServerPlayerSlot* slot, const GoCodeRequest& request) {
-    if (request.code < GoCodeMessage::CODES) SendToMembers(*slot, GoCodeMessage{{slot->number, request.code}});
+    if (request.code < GoCodeMessage::CODES && MayCall(slot))
+        SendToMembers(*slot, GoCodeMessage{{slot->number, request.code}});
 }
 
 void server_OnWaypoint(ServerPlayerSlot* slot, const WaypointRequest& request) {

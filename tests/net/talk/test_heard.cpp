@@ -1,0 +1,90 @@
+// What the players of one match hear of each other, and what is left of the world meanwhile.
+#include "audio/banks/sample.h"
+#include "audio/mixer/channels.h"
+#include "audio/voices/voices.h"
+#include "net/client/talk/calls.h"
+#include "net/messages/fireteams.h"
+#include "net/session/send.h"
+#include "net/together.h"
+#include "support/sound.h"
+#include "world/sim/view/camera.h"
+#include <cmath>
+#include <new>
+#include <numbers>
+
+struct Heard {
+    bool speech;    // over the radio or in a dialogue
+    double world;   // dB
+};
+
+// The world is a tone that the game has nothing near, on the last channel for loops.
+static Heard Listen() {
+    constexpr double HERTZ = 14000;
+    constexpr int CHANNEL = CHANNEL_FIRST_POOL - 1;
+    constexpr uint32_t FRAMES = 4410;
+    static SoundRecorder recorder;
+    static AudioSample* tone = [] {
+        auto* bytes = new uint8_t[sizeof(AudioSample) + FRAMES * 2 + SAMPLE_GUARD_BYTES]();
+        auto* sample = new (bytes) AudioSample{.frames = FRAMES, .rate_step = aud_RateStep(44100)};
+        for (uint32_t i = 0; i < FRAMES; ++i)
+            reinterpret_cast<int16_t*>(sample->Data())[i] =
+                static_cast<int16_t>(8000 * std::sin(2 * std::numbers::pi * HERTZ * i / 44100));
+        return sample;
+    }();
+    if (!cam_View.target) cam_SetTarget(player_Local, CAMERA_EYES);   // as the first frame that is drawn would
+    if (aud_GetLiveRequest(CHANNEL).sample != tone)
+        aud_PlayOnChannelNow(CHANNEL, tone, 0, 255, 0, PITCH_UNCHANGED, /*key=*/tone);
+    double world = recorder.Take(0.016).LevelAt(HERTZ);
+    return {aud_GetLiveRequest(CHANNEL_RADIO).sample || aud_GetLiveRequest(CHANNEL_DIALOGUE).sample, world};
+}
+
+class HeardTogether : public Together {
+protected:
+    struct Seconds {
+        double speech = 0, hushed = 0;
+    };
+    // In so many seconds; `ask` runs before each tick.
+    Seconds Hear(
+        PartyMember& who, int seconds, const std::function<void()>& ask = [] {}) {
+        constexpr double HUSHED = 4;   // dB
+        Seconds heard;
+        for (int tick = 0; tick < seconds * TICKS_PER_SECOND; ++tick) {
+            ask();
+            party.Tick();
+            Heard now = who.Ask([] { return Listen(); });
+            loudest = std::max(loudest, now.world);
+            heard.speech += now.speech ? 1.0 / TICKS_PER_SECOND : 0;
+            heard.hushed += now.world < loudest - HUSHED ? 1.0 / TICKS_PER_SECOND : 0;
+        }
+        return heard;
+    }
+
+    double loudest = -120;   // the world, as it is without speech
+};
+
+TEST_F(HeardTogether, TheWorldMakesWayForTheRadioAndIsNotSilencedByWhoeverCallsWithoutEnd) {
+    Begin(/*badLine=*/false, "arena_coop.bms");
+    EXPECT_EQ(Hear(*host, 2).hushed, 0);
+    guest->Ask([] { client_SendRadio(7); });
+    Seconds call = Hear(*host, 4);
+    EXPECT_GT(call.speech, 0.5);
+    EXPECT_NEAR(call.hushed, call.speech, 0.3);
+
+    auto calls = [this] { guest->Ask([] { client_SendRadio(7); }); };
+    auto recruits = [this] { guest->Ask([] { net_SendToServer(RecruitRequest{client_State.slot, 0}); }); };
+    for (const std::function<void()>& ask : {std::function<void()>(calls), std::function<void()>(recruits)}) {
+        Seconds heard = Hear(*host, 12, ask);
+        EXPECT_GT(heard.speech, 1);
+        EXPECT_LT(heard.speech, 6);
+        EXPECT_LT(heard.hushed, 6);
+    }
+}
+
+TEST_F(HeardTogether, GuestsHearAMissionsDialogues) {
+    Begin(/*badLine=*/false, "tarn1.bms");
+    Hear(*guest, 1);
+    host->Ask([] { snd_PlayDialogue(3); });
+    Seconds heard = Hear(*guest, 12);
+    EXPECT_GT(heard.speech, 1);
+    EXPECT_GT(heard.hushed, 1);
+}
