@@ -34,6 +34,15 @@ protected:
         cfg_Settings = {};
     }
 
+    // Before their first word, whatever it is, a peer may be nobody.
+    static int Speak(VexaNPConnection* connected) { return connected->SendMessage(/*message=*/255, {}), 0; }
+    bool IsHeard() {
+        Speak(line);
+        Speak(net_Manager.client);
+        auto all = [] { return std::ranges::all_of(net_Peers(), [](const auto& other) { return other.np->heard; }); };
+        return RunUntil(all, guest, host);
+    }
+
     static void NoteDoors(VexaNPProtocol* protocol, std::vector<Bytes>* bodies) {
         protocol->clientEvents.onUnknown = [bodies](VexaNPConnection*, uint8_t id, VexaNPEvents::Datagram body) {
             if (id == DoorMessage::ID) bodies->emplace_back(body.begin(), body.end());
@@ -65,7 +74,7 @@ TEST_F(RemotePeer, JoinInformationFillsASlotWhichLeavingFrees) {
 
 TEST_F(RemotePeer, LanListsCountThemAndLetOthersInAlsoAfterTheNextMissionIsAdvertised) {
     game_Role.network_game = true;
-    ASSERT_TRUE(RunUntil([this] { return peer->np->heard; }, guest, host));   // before, the peer may be nobody
+    ASSERT_TRUE(IsHeard());
     uint32_t key = net_Manager.protocol->session.hostKey;
     net_RepublishSession();
     EXPECT_EQ(net_Manager.protocol->session.players, 2);
@@ -74,7 +83,7 @@ TEST_F(RemotePeer, LanListsCountThemAndLetOthersInAlsoAfterTheNextMissionIsAdver
 
 TEST_F(RemotePeer, MayComeBackFromWhereTheirProgramDiedAlsoWhenNoOtherPlaceIsFree) {
     net_Manager.session.max_spectators = 0;
-    ASSERT_TRUE(RunUntil([this] { return peer->np->heard; }, guest, host));
+    ASSERT_TRUE(IsHeard());
     int port = guest.Port();
     guest.manager->CloseSocket();   // nobody hears a word from it
     Program again(/*socket=*/false), other;
@@ -85,6 +94,7 @@ TEST_F(RemotePeer, MayComeBackFromWhereTheirProgramDiedAlsoWhenNoOtherPlaceIsFre
     VexaNPConnection* refused = other.Join(hosts);
     ASSERT_TRUE(RunUntil([refused] { return refused->failure != 0; }, other, host));
     VexaNPConnection* back = again.Join(hosts);
+    back->onConnected = Speak;
     EXPECT_TRUE(RunUntil([back] { return back->connected && net_Peers().back().np->heard; }, again, host));
     EXPECT_EQ(net_Peers().size(), 2);
 }

@@ -163,6 +163,7 @@ private:
     void Flush(uint32_t now);
     int SendData(uint32_t sequence);
     void EarnResends(int bytes);
+    void SendAgain(uint32_t sequence);
     void SendAck(uint32_t now);
     void CheckResend(uint32_t now);
     void ReceiveData(std::span<uint8_t> body);

@@ -109,16 +109,28 @@ void VexaNPConnection::SendAck(uint32_t now) {
 
 // However many come, the peer decides only which packets leave again, not how much. It names a gap with every packet
 // that comes early, until what was sent again is there: once a round is enough.
+void VexaNPConnection::SendAgain(uint32_t sequence) {
+    if (mayResend_ > 0 && sequence > resentTo_ && sequence <= queue_.LastSent())
+        mayResend_ -= SendData(resentTo_ = sequence);
+}
+
+// After a dead minute a thousand are missing. A list that is full of neighbours has no room for the rest of its gap:
+// one way there and back for each sixteen would take longer than the peer is waited for.
 void VexaNPConnection::HandleAck(ByteReader in) {
+    static constexpr uint32_t BEYOND = 48;
     bool any = false;
+    uint32_t first = 0, last = 0;
     for (int i = 0; i < ACK_MOST && in.Left() >= 4; ++i) {
-        uint32_t sequence = in.U32();   // 0 and the next one ask for a new packet
-        any |= sequence != 0;
-        if (sequence == 0 || sequence == queue_.LastSent() + 1)
+        last = in.U32();   // 0 and the next one ask for a new packet
+        if (i == 0) first = last;
+        any |= last != 0;
+        if (last == 0 || last == queue_.LastSent() + 1)
             forcePacket_ = true;
-        else if (mayResend_ > 0 && sequence > resentTo_ && sequence <= queue_.LastSent())
-            mayResend_ -= SendData(resentTo_ = sequence);
+        else
+            SendAgain(last);
     }
+    if (first && last - first == ACK_MOST - 1)
+        for (uint32_t more = 1; more <= BEYOND; ++more) SendAgain(last + more);
     const auto& tell = protocol->Events(type).onAckReceived;
     if (any && tell) tell(this);
 }
