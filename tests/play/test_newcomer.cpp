@@ -49,9 +49,7 @@ TEST(DISABLED_Newcomer, WinsSomeOfTheTries) {
     log_Info("%d of %d tries won; stopped %d, comrades %d, others %d; %d of %d comrades live", won, count,
              all.stopped_by_player, all.stopped_by_comrades, all.stopped_otherwise, all.comrades_left, all.comrades);
     EXPECT_GE(won * 100, count * 30);
-    if (mission != "tarn5.bms") {   // in a tank they are too good
-        EXPECT_LE(won * 100, count * 75);
-    }
+    EXPECT_LE(won * 100, count * 75);
 }
 
 }   // namespace
