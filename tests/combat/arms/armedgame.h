@@ -95,6 +95,7 @@ public:
             man.flags &= ~uint32_t{DCB_HIDDEN};
             man.team = static_cast<int8_t>(team);
             man.weapon = nullptr;
+            man.ai = nullptr;   // he stands there, whatever flies past him
             man.flags2 |= DCB2_HOLD;
             Move(&man, ahead, left);
             return &man;
