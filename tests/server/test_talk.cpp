@@ -143,18 +143,21 @@ TEST_F(Talk, ALeaderCommandsTheirOwnMembersOnly) {
 TEST_F(Talk, EnoughVotesSendAPlayerAway) {
     test_UseContent();
     text_LoadTables();
-    game_Match.puntvote = 1;
     auto read = [&] {
         std::string lines;
         for (const TextMessage& text : ann.Heard<TextMessage>()) lines += text.text + "\n";
         return lines;
     };
-    std::string accused = red.slot->name;
+    std::string accused = red.slot->name, off = "This server takes no votes.\n";
+    ann.Send(VoteRequest{red.slot->number});
+    Settle();
+    EXPECT_EQ(read(), off);
+    game_Match.puntvote = 1;
     ann.Send(VoteRequest{red.slot->number});
     ann.Send(VoteRequest{red.slot->number});
     Settle();
     EXPECT_TRUE(red.line->connected);
-    std::string wish = ann.slot->name + " wants " + accused + " to be sent away: 1 of 2 votes.\n";
+    std::string wish = off + ann.slot->name + " wants " + accused + " to be sent away: 1 of 2 votes.\n";
     EXPECT_EQ(read(), wish);
     for (int i = 0; i < 20; ++i) ann.Send(VoteRequest{i % 2 ? red.slot->number : NOBODY});   // in silence
     ann.Send(VoteRequest{});

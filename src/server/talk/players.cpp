@@ -117,8 +117,9 @@ static void AnnounceVote(ServerPlayerSlot* slot, const ServerPlayerSlot& against
 void server_OnVote(ServerPlayerSlot* slot, const VoteRequest& vote) {
     if (vote.slot == NOBODY) slot->vote = NO_SLOT;   // they have thought better of it
     const ServerPlayerSlot* against = server_GetSlot(vote.slot);
-    bool counts = against && against->inUse && !against->isHostSlot && against != slot;
-    if (!game_Match.puntvote || !counts || slot->vote == vote.slot) return;
+    if (!against || !against->inUse || against == slot || slot->vote == vote.slot) return;
+    if (!game_Match.puntvote) return Refuse(slot, "VOTE_OFF");
+    if (against->isHostSlot) return Refuse(slot, "VOTE_HOST");
     slot->vote = static_cast<uint8_t>(vote.slot);
     AnnounceVote(slot, *against);
     server_EvaluateVotes();
