@@ -137,6 +137,25 @@ SHOT(game_strip_death) {
     return strip.sheet;
 }
 
+// The player, who was crouched, then one who lay: neither may rise first.
+SHOT(game_strip_death_low) {
+    Strip strip;
+    if (!strip.game.ok) return strip.sheet;
+    for (int i = 0; i < Strip::COLUMNS * Strip::ROWS; ++i) {
+        bool first = i % Strip::COLUMNS == 0;
+        if (first) {
+            strip.game.Restart();
+            strip.watched = strip.game.player;
+            strip.game.Place(-60, -70, 90);
+            strip.game.Press(i ? ACTION_PRONE : ACTION_CROUCH);
+            strip.game.Play(80);
+        }
+        strip.Add(i, 5);
+        if (first) person_Hurt(strip.game.player, INT16_MAX, ANIM_DEATH_BULLET + 2);
+    }
+    return strip.sheet;
+}
+
 // What can be hit, in the colours of its surfaces.
 SHOT(game_collision) {
     game_DebugFlags |= DEBUG_SHOW_COLLISION;

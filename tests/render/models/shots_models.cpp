@@ -70,11 +70,9 @@ struct Death {
     const char* animation;
     Vec3 middle;   // of who lies
 };
-constexpr Death DEATHS[] = {{"s_die_b.bad", {0, 0, -0.7f}},
-                            {"s_die_f.bad", {0, 0, 0.5f}},
-                            {"s_die_r.bad", {0.45f, 0, 0}},
-                            {"s_die_l.bad", {-0.45f, 0, 0}},
-                            {"s_die_0.bad", {0, 0, 0.4f}}};
+constexpr Death DEATHS[] = {
+    {"s_die_b.bad", {0, 0, -0.7f}}, {"s_die_f.bad", {0, 0, 0.5f}},   {"s_die_d.bad", {}},
+    {"s_die_r.bad", {0.45f, 0, 0}}, {"s_die_l.bad", {-0.45f, 0, 0}}, {"s_die_0.bad", {0, 0, 0.4f}}};
 
 void SubmitDeath(const Death& death, float phase, float yaw) {
     Mat4 ground = math_FloatTranslation(0, -0.02f, 0);   // a crate, flat and wide
@@ -117,7 +115,7 @@ SHOT(models_moving) {
 
 SHOT(models_falling) {
     constexpr int MOMENTS = 8;
-    Sheet sheet(MOMENTS, 5, 190, 170);
+    Sheet sheet(MOMENTS, 6, 190, 170);
     sheet.scene.LookAt({0, 0.6f, 0}, 4.2f, 0, 12);
     for (const Death& death : DEATHS)
         for (int i = 0; i < MOMENTS; ++i)
@@ -127,7 +125,7 @@ SHOT(models_falling) {
 
 // They lie flat, with all their limbs on the ground.
 SHOT(models_dead) {
-    Sheet sheet(4, 5, 360, 230);
+    Sheet sheet(4, 6, 360, 230);
     for (const Death& death : DEATHS)
         for (auto [yaw, pitch] : {std::pair{90.0f, 8.0f}, {0.0f, 15.0f}, {215.0f, 25.0f}, {90.0f, 88.0f}}) {
             sheet.scene.LookAt({0, 0.15f, 0}, 2.9f, 0, pitch);

@@ -221,7 +221,7 @@ TEST_F(Models, TheDeadLieFlatOnTheGround) {
     static constexpr size_t HIPS = 0, FIRST_LIMB = 5, NECK = 13, HEAD = 14;
     GpmModel soldier;
     ASSERT_TRUE(modelgpm_Read3DI("soldier.3di", &soldier));
-    for (const char* name : {"s_die_b", "s_die_f", "s_die_r", "s_die_l", "s_die_0"}) {
+    for (const char* name : {"s_die_b", "s_die_f", "s_die_d", "s_die_r", "s_die_l", "s_die_0"}) {
         std::unique_ptr<BoneAnimation> animation(bonefile_LoadBonesFile(std::string(name) + ".bad"));
         ASSERT_TRUE(animation) << name;
         bool onSide = name[6] == 'r' || name[6] == 'l';   // the upper arm and leg lie on the lower ones
