@@ -1,8 +1,10 @@
 // The running game: the starter mission as a player sees it.
+#include "combat/wounds/death.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "support/game.h"
 #include "world/env/environment.h"
+#include "world/models/animstates.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
@@ -78,19 +80,18 @@ SHOT(game_mirror) {
     return game.Draw();
 }
 
-// A soldier seen from the side, a picture every six ticks: feet that slide and bodies that jump would show here.
-static Picture Strip(std::initializer_list<int> keys, float heading = 90) {
-    constexpr int COLUMNS = 6, ROWS = 2, WIDTH = 300, HEIGHT = 260;
-    Picture sheet(COLUMNS * WIDTH, ROWS * HEIGHT);
-    PlayedGame game("island.bms", WIDTH, HEIGHT);
-    if (!game.ok) return sheet;
-    game.Place(-60, -70, heading);
-    game.Play(60, keys);
-    FixedVec start = game.player->pose.position;
-    for (int i = 0; i < COLUMNS * ROWS; ++i) {
-        game.Play(6, keys);
+// Someone seen from the side, a picture every few ticks: feet that slide and bodies that jump would show here.
+struct Strip {
+    static constexpr int COLUMNS = 6, ROWS = 2, WIDTH = 300, HEIGHT = 260;
+    Picture sheet{COLUMNS * WIDTH, ROWS* HEIGHT};
+    PlayedGame game{"island.bms", WIDTH, HEIGHT};
+    const PersonDcb* watched = game.player;
+    FixedVec start;
+
+    void Add(int i, int ticks, std::initializer_list<int> keys = {}) {
+        game.Play(ticks, keys);
         // The camera stands still for a row, so that a foot on the ground keeps its place in the pictures.
-        if (i % COLUMNS == 0) start = game.player->pose.position;
+        if (i % COLUMNS == 0) start = watched->pose.position;
         cam_View.free = true;
         cam_View.pose = {{start.x + (5 << 16), start.y + (3 << 15), start.z + (5 << 14)}, INT32_MIN, 0, 0};
         Picture picture = game.Draw();
@@ -99,11 +100,61 @@ static Picture Strip(std::initializer_list<int> keys, float heading = 90) {
                 sheet.pixels[static_cast<size_t>((i / COLUMNS * HEIGHT + y) * sheet.width + i % COLUMNS * WIDTH + x)] =
                     picture.pixels[static_cast<size_t>(y * picture.width + x)];
     }
-    return sheet;
+};
+static Picture Move(std::initializer_list<int> keys, float heading = 90) {
+    Strip strip;
+    if (!strip.game.ok) return strip.sheet;
+    strip.game.Place(-60, -70, heading);
+    strip.game.Play(60, keys);
+    for (int i = 0; i < Strip::COLUMNS * Strip::ROWS; ++i) strip.Add(i, 6, keys);
+    return strip.sheet;
 }
-SHOT(game_strip_run) { return Strip({ACTION_FORWARD}); }
-SHOT(game_strip_back) { return Strip({ACTION_BACK}); }
-SHOT(game_strip_side) { return Strip({ACTION_STRAFE_LEFT}, 0); }
+SHOT(game_strip_run) { return Move({ACTION_FORWARD}); }
+SHOT(game_strip_back) { return Move({ACTION_BACK}); }
+SHOT(game_strip_side) { return Move({ACTION_STRAFE_LEFT}, 0); }
+
+// A guard who is shot from the front on flat ground, then one from behind on a slope.
+SHOT(game_strip_death) {
+    Strip strip;
+    if (!strip.game.ok) return strip.sheet;
+    strip.game.SetHour(9.5f);
+    strip.game.Place(-90, -70, 0);
+    PersonDcb* guard = nullptr;
+    for (int i = 0; i < Strip::COLUMNS * Strip::ROWS; ++i) {
+        if (i % Strip::COLUMNS == 0) {
+            for (PersonDcb& person : dcb_People())
+                if (person.item && &person != strip.game.player && !(person.flags & DCB_DEAD)) guard = &person;
+            if (!guard) break;
+            FixedVec at{math_ToFixed(i ? -10 : -60), math_ToFixed(i ? -130 : -70), 0};
+            at.z = polytrn_GetGroundHeight(at.x, at.y);
+            guard->pose = guard->previous = {at, ANGLE_QUARTER, 0, 0};
+            guard->body_yaw = ANGLE_QUARTER;
+            strip.watched = guard;
+            person_Hurt(guard, INT16_MAX, ANIM_DEATH_BULLET + (i ? 0 : 2));
+        }
+        strip.Add(i, i % Strip::COLUMNS == Strip::COLUMNS - 1 ? 60 : 12);
+    }
+    return strip.sheet;
+}
+
+// The player, who was crouched, then one who lay: neither may rise first.
+SHOT(game_strip_death_low) {
+    Strip strip;
+    if (!strip.game.ok) return strip.sheet;
+    for (int i = 0; i < Strip::COLUMNS * Strip::ROWS; ++i) {
+        bool first = i % Strip::COLUMNS == 0;
+        if (first) {
+            strip.game.Restart();
+            strip.watched = strip.game.player;
+            strip.game.Place(-60, -70, 90);
+            strip.game.Press(i ? ACTION_PRONE : ACTION_CROUCH);
+            strip.game.Play(80);
+        }
+        strip.Add(i, 5);
+        if (first) person_Hurt(strip.game.player, INT16_MAX, ANIM_DEATH_BULLET + 2);
+    }
+    return strip.sheet;
+}
 
 // What can be hit, in the colours of its surfaces.
 SHOT(game_collision) {

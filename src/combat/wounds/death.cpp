@@ -29,12 +29,12 @@ static int FallByRound(const PersonDcb* person, const DamageInfo& hit) {
 
 // Every fall begins upright. Who is low already joins it further on, and who lies stays on their face.
 static void StartFall(PersonDcb* person) {
-    static constexpr uint8_t FIRST_FRAME[] = {0, 12, 31};   // by stance
+    static constexpr uint8_t FIRST_TICK[] = {0, 28, 40};   // by stance; a fall with fewer frames begins at 0
     Stance stance = person_GetStance(*person);
     if (!person->hit_animation || stance == STANCE_PRONE) person->hit_animation = ANIM_DEATH_BULLET;
     person->requested_body = person->body_state = person->hit_animation;
     person->deferred_body = 0;
-    person->start_frame = FIRST_FRAME[stance];
+    person->start_frame = FIRST_TICK[stance];
     person->body_yaw = person->pose.yaw;
 }
 

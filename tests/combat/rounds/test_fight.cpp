@@ -136,6 +136,29 @@ TEST_F(Fight, WhoIsShotOnARoofStaysByTheHouse) {
     }
 }
 
+// His fall begins where he is already: once he rose to his knees first.
+TEST_F(Fight, WhoIsLowDoesNotRiseToDie) {
+    constexpr int HIPS = 0;
+    for (uint32_t stance : {CONTROL_CROUCH, CONTROL_PRONE}) {
+        PersonDcb* man = PutDummy(Meadow(0, 15), 180);
+        man->control = stance;
+        game.Play(60);
+        auto height = [man] {
+            Mat4 posed[MODEL_SUB_OBJECTS];
+            person_PoseCollision(*man, man->model->collision, posed);
+            return math_ToFloat(person_GetPartCentre(*man, posed, HIPS).z - man->pose.position.z);
+        };
+        float before = height();
+        ASSERT_LT(before, 0.6f);
+        person_Hurt(man, 10000, ANIM_DEATH_BULLET + 2);
+        for (int i = 0; i < 60; ++i) {
+            game.Play(1);
+            EXPECT_LT(height(), before + 0.12f) << stance << ", tick " << i;
+        }
+        man->flags |= DCB_HIDDEN;
+    }
+}
+
 TEST_F(Fight, OneWhoIsHitFromBeyondHisSightTurnsThere) {
     PersonDcb* guard = PutSoldier(Meadow(0, 15), 90, 2);
     guard->ai->vision = guard->ai->hearing = 10 * FIXED_ONE;

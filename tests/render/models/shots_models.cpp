@@ -66,6 +66,22 @@ void AddRun(Sheet* sheet, const char* animation, int count, float yaw, const cha
     }
 }
 
+struct Death {
+    const char* animation;
+    Vec3 middle;   // of who lies
+};
+constexpr Death DEATHS[] = {
+    {"s_die_b.bad", {0, 0, -0.7f}}, {"s_die_f.bad", {0, 0, 0.5f}},   {"s_die_d.bad", {}},
+    {"s_die_r.bad", {0.45f, 0, 0}}, {"s_die_l.bad", {-0.45f, 0, 0}}, {"s_die_0.bad", {0, 0, 0.4f}}};
+
+void SubmitDeath(const Death& death, float phase, float yaw) {
+    Mat4 ground = math_FloatTranslation(0, -0.02f, 0);   // a crate, flat and wide
+    ground.m[0][0] = ground.m[2][2] = 4, ground.m[1][1] = 0.02f;
+    ModelScene::Submit(modelgpm_GetModel("crate"), ground);
+    Mat4 middle = math_FloatTranslation(-death.middle.x, 0, -death.middle.z);
+    SubmitBody("soldier", death.animation, phase, "rifle", math_MulFloatMatrix(middle, Turned(yaw)));
+}
+
 }   // namespace
 
 SHOT(models_soldier) {
@@ -98,10 +114,23 @@ SHOT(models_moving) {
 }
 
 SHOT(models_falling) {
-    Sheet sheet(8, 5, 150, 130);
-    sheet.scene.LookAt({0, 0.7f, 0}, 4.2f, 0, 12);
-    for (const char* name : {"s_die_b.bad", "s_die_f.bad", "s_die_r.bad", "s_die_l.bad", "s_die_0.bad"})
-        AddRun(&sheet, name, 8, 130);
+    constexpr int MOMENTS = 8;
+    Sheet sheet(MOMENTS, 6, 190, 170);
+    sheet.scene.LookAt({0, 0.6f, 0}, 4.2f, 0, 12);
+    for (const Death& death : DEATHS)
+        for (int i = 0; i < MOMENTS; ++i)
+            sheet.Add([&] { SubmitDeath(death, 0.01f + 0.1f * static_cast<float>(i), 130); });
+    return sheet.picture;
+}
+
+// They lie flat, with all their limbs on the ground.
+SHOT(models_dead) {
+    Sheet sheet(4, 6, 360, 230);
+    for (const Death& death : DEATHS)
+        for (auto [yaw, pitch] : {std::pair{90.0f, 8.0f}, {0.0f, 15.0f}, {215.0f, 25.0f}, {90.0f, 88.0f}}) {
+            sheet.scene.LookAt({0, 0.15f, 0}, 2.9f, 0, pitch);
+            sheet.Add([&] { SubmitDeath(death, 0.999f, yaw); });
+        }
     return sheet.picture;
 }
 

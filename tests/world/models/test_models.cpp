@@ -193,4 +193,47 @@ TEST_F(Models, WalkingFeetStayWhereTheyStand) {
     }
 }
 
+// The lowest point of each part as it is drawn, in metres over the ground.
+std::vector<float> LowestPoints(const RModel& level, const BoneAnimation& animation, float phase) {
+    std::vector<PosedPart> parts;
+    for (const RModelSubObj& part : level.subObjects) parts.push_back({part.pivot, part.bone});
+    BonePlayer player;
+    bone_StartAnimation(&player, &player.current, &animation, PLAY_DEFAULTS, phase);
+    Mat4 posed[MODEL_SUB_OBJECTS];
+    bone_PoseSubObjects(player, parts.data(), static_cast<int>(parts.size()), posed);
+    std::vector<float> lowest(parts.size(), 9);
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const RModelSubObj& part = level.subObjects[i];
+        for (int s = part.firstStrip; s < part.firstStrip2 + part.stripCount2; ++s) {
+            const RModelStrip& strip = level.strips[static_cast<size_t>(s)];
+            for (uint32_t k = 0; k < strip.indexCount; ++k) {
+                size_t vertex = static_cast<size_t>(strip.firstVertex) + level.indices[strip.firstIndex + k];
+                Vec3 at;
+                std::memcpy(&at, &level.vertices[vertex * static_cast<size_t>(level.stride)], sizeof at);
+                lowest[i] = std::min(lowest[i], math_TransformFloat(posed[i], at).y);
+            }
+        }
+    }
+    return lowest;
+}
+
+TEST_F(Models, TheDeadLieFlatOnTheGround) {
+    static constexpr size_t HIPS = 0, FIRST_LIMB = 5, NECK = 13, HEAD = 14;
+    GpmModel soldier;
+    ASSERT_TRUE(modelgpm_Read3DI("soldier.3di", &soldier));
+    for (const char* name : {"s_die_b", "s_die_f", "s_die_d", "s_die_r", "s_die_l", "s_die_0"}) {
+        std::unique_ptr<BoneAnimation> animation(bonefile_LoadBonesFile(std::string(name) + ".bad"));
+        ASSERT_TRUE(animation) << name;
+        bool onSide = name[6] == 'r' || name[6] == 'l';   // the upper arm and leg lie on the lower ones
+        std::vector<float> low = LowestPoints(soldier.levels[0], *animation, 0.999f);
+        EXPECT_LT(low[HIPS], 0.05f) << name;
+        EXPECT_NEAR(low[HEAD], 0.02f, 0.06f) << name;
+        for (size_t part = FIRST_LIMB; part < low.size(); ++part) {
+            if (part == NECK || part == HEAD) continue;
+            EXPECT_GT(low[part], -0.05f) << name << ", part " << part;
+            EXPECT_LT(low[part], onSide ? 0.27f : 0.12f) << name << ", part " << part;
+        }
+    }
+}
+
 }   // namespace

@@ -1,6 +1,7 @@
 #include "worldrender/effects/shadows/casters.h"
 #include "game/role.h"
 #include "world/env/daytime.h"
+#include "world/models/pose/person.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
@@ -121,6 +122,16 @@ static void ChooseLight(ShadowCaster* c) {
     }
 }
 
+// The dead lie beside the place where they stood.
+static bool FindBody(const PersonDcb* person, FixedVec* centre) {
+    if (!person || !(person->flags & DCB_DEAD) || !person->model || !person->body_channel) return false;
+    constexpr int HIPS = 0;
+    Mat4 posed[MODEL_SUB_OBJECTS];
+    person_PoseCollision(*person, person->model->collision, posed);
+    *centre = person_GetPartCentre(*person, posed, HIPS);
+    return true;
+}
+
 void shadow_UpdateCaster(ShadowCaster* c) {
     DCB* object = c->object;
     if (!object) return;
@@ -130,7 +141,7 @@ void shadow_UpdateCaster(ShadowCaster* c) {
     if (c->person) pose.pitch = pose.roll = 0;   // only the eyes look up and down
     FixedMatrix turned;
     math_AnglesToMatrix(&turned, pose);
-    math_TransformFixed(turned, object->center_offset, &c->centre);
+    if (!FindBody(dcb_AsPerson(object), &c->centre)) math_TransformFixed(turned, object->center_offset, &c->centre);
     c->player = object == player_Local;
     c->radius = std::max(math_ToFloat(object->bounds_radius), 0.1f);
     if (c->grid < 0) return;
