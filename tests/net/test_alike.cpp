@@ -292,7 +292,7 @@ static const Act ACTS[] = {
      "proving.bms"},
     {"hits a house with a rocket", "WPN_ROCKET",
      [](Scene& s) {
-         DcbHandle house = s.Find(POOL_STATIC, 2101);
+         DcbHandle house = s.Find(POOL_STATIC, 2109);
          s.Put(s.actor, house, 15, 60);
          s.party.Tick(40);
          s.Fire(house, 8);
