@@ -71,12 +71,10 @@ void server_TickTeamRecords() {
 
 // --- Changing sides
 
-static bool IsOnASide(const ServerPlayerSlot& slot) { return server_IsPlayerSlot(slot) && !slot.isSpectator; }
-
 static int CountImbalance() {
     int difference = 0;
     for (const ServerPlayerSlot& slot : server_Slots())
-        if (IsOnASide(slot)) difference += slot.team == 1 ? 1 : slot.team == 2 ? -1 : 0;
+        if (server_TakesPart(slot)) difference += slot.team == 1 ? 1 : slot.team == 2 ? -1 : 0;
     return difference;
 }
 
@@ -98,7 +96,7 @@ void server_BalanceSides() {
     if (!sidesAreNew && !game_Match.autobalance) return;
     std::vector<ServerPlayerSlot*> latest;
     for (ServerPlayerSlot& slot : server_Slots())
-        if (IsOnASide(slot) && !slot.isHostSlot) latest.push_back(&slot);
+        if (server_TakesPart(slot) && !slot.isHostSlot) latest.push_back(&slot);
     std::ranges::stable_sort(latest, std::greater(), &ServerPlayerSlot::addTick);
     int imbalance = CountImbalance();
     for (ServerPlayerSlot* slot : latest) {

@@ -140,6 +140,7 @@ int server_CountSquadMembers(int squadId) {
 }
 
 bool server_IsPlayerSlot(const ServerPlayerSlot& slot) { return slot.inUse && slot.updateMode != UPDATE_HOST_ONLY; }
+bool server_TakesPart(const ServerPlayerSlot& slot) { return server_IsPlayerSlot(slot) && !slot.isSpectator; }
 
 // --- Weapons
 

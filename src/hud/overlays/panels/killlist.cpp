@@ -79,7 +79,8 @@ static int DrawHeader() {
 // --- The rows
 
 static std::string RowText(const ClientScoreRow& row) {
-    bool teams = game_IsTeamGame();
+    bool teams = game_IsTeamGame(), hasPlayed = !row.spectator || row.result || row.points;
+    if (!hasPlayed) return text_Format("%s (%s)", row.name.c_str(), hud_Text("STROVER_SPECTATOR_SUFFIX"));
     std::string text = teams                ? ""
                        : Board().shows_time ? hud_HillTime(row.result) + ' '
                                             : text_Format("%3i ", row.points);
