@@ -2,6 +2,7 @@
 #include "combat/rules/spectator.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "net/client/fireteams.h"
 #include "net/client/players.h"
 #include "net/messages/talk.h"
 #include "net/session/joining/lan.h"
@@ -74,6 +75,17 @@ TEST_F(Watching, TheyAreNamedAsWatchersAndCountForNobody) {
         EXPECT_EQ(member->Ask([] { return client_Players.scoreboard.spectators; }), 1);
         EXPECT_EQ(member->Ask([] { return int{client_GetPlayer(1)->object->team}; }), 0);
     }
+}
+
+// Two of three want the third to go: seven tenths of the players, and not of all who are there.
+TEST_F(Watching, TheyHaveNoVoteAndTakeNoWeightFromTheOthers) {
+    Begin("arena_dm.bms", "puntvote 1\nvotenumplayersreq 2\nvotepercent 0.7\n");
+    PartyMember &ann = party.Join("Ann"), &bob = party.Join("Bob");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(ann) && IsPlaying(bob); }, 120));
+    bob.ExpectEnd();
+    int slot = bob.Ask([] { return client_State.slot; });
+    for (PartyMember* voter : {host, &ann}) voter->Ask([](int against) { client_SendVote(against); }, slot);
+    EXPECT_TRUE(party.Until([&] { return host->HasRead("Bob has left"); }, 10));
 }
 
 // They have done nothing, and that is more than the player has.
