@@ -2,6 +2,7 @@
 #include "combat/rules/spectator.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "input/console/console.h"
 #include "net/client/fireteams.h"
 #include "net/client/players.h"
 #include "net/messages/talk.h"
@@ -75,6 +76,17 @@ TEST_F(Watching, TheyAreNamedAsWatchersAndCountForNobody) {
         EXPECT_EQ(member->Ask([] { return client_Players.scoreboard.spectators; }), 1);
         EXPECT_EQ(member->Ask([] { return int{client_GetPlayer(1)->object->team}; }), 0);
     }
+}
+
+TEST_F(Watching, TheyWriteWhenTheMatchIsOver) {
+    Begin("arena_dm.bms");
+    watcher->Ask([] { inp_SendChatLine("he is behind you"); });
+    EXPECT_TRUE(party.Until([&] { return watcher->HasRead("Nobody reads you"); }, 2));
+    host->Ask([] { server_GameOver(0); });
+    ASSERT_TRUE(party.Until([&] { return watcher->Ask([] { return game_Session.game_over; }); }, 10));
+    watcher->Ask([] { inp_SendChatLine("well played"); });
+    EXPECT_TRUE(party.Until([&] { return host->HasRead("well played"); }, 5));
+    EXPECT_FALSE(host->HasRead("behind you"));
 }
 
 // Two of three want the third to go: seven tenths of the players, and not of all who are there.
