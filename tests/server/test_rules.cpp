@@ -1,5 +1,4 @@
 // The server with several slots: who gets one, medics, zones and the mission score block.
-#include "combat/rules/takeover/takeover.h"
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/slots/slots.h"
 #include "combat/wounds/death.h"
@@ -10,6 +9,7 @@
 #include "server/life/respawn.h"
 #include "server/rules/missionscore.h"
 #include "server/rules/places/capture.h"
+#include "server/rules/places/takeover.h"
 #include "server/rules/places/zones.h"
 #include "server/rules/teams.h"
 #include "server/server.h"

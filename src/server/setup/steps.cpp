@@ -1,5 +1,4 @@
 // The set-up steps: what is played, by which rules, and the mission's header.
-#include "combat/rules/spawn/spawnqueues.h"
 #include "combat/weapons/availability.h"
 #include "game/game.h"
 #include "game/role.h"
@@ -10,6 +9,7 @@
 #include "net/session/peers.h"
 #include "net/session/send.h"
 #include "net/session/session.h"
+#include "server/rules/spawn/spawnqueues.h"
 #include "server/server.h"
 #include "server/setup/setup.h"
 #include "server/slots/slots.h"

@@ -1,5 +1,4 @@
 #include "server/slots/admit.h"
-#include "combat/rules/spawn/spawnqueues.h"
 #include "core/log/log.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
@@ -15,6 +14,7 @@
 #include "net/session/session.h"
 #include "platform/system/timer.h"
 #include "server/life/respawn.h"
+#include "server/rules/spawn/spawnqueues.h"
 #include "server/rules/teams.h"
 #include "server/senders.h"
 #include "server/server.h"

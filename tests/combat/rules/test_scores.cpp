@@ -1,9 +1,9 @@
 // Points: the file that sets them, and what players get in a game.
 #include "combat/arms/armedgame.h"
-#include "combat/rules/match.h"
 #include "combat/rules/score/gameinfo.h"
 #include "combat/rules/score/scoring.h"
 #include "core/files/files.h"
+#include "server/rules/match.h"
 #include "server/server.h"
 
 using Scores = MatchTest;

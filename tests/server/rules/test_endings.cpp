@@ -1,6 +1,6 @@
 // What ends a match of each type, and who has won.
-#include "combat/rules/match.h"
 #include "game/game.h"
+#include "server/rules/match.h"
 #include "server/rules/winrules.h"
 #include "server/server.h"
 

@@ -1,12 +1,12 @@
 // A server with several players in a world of the test's own.
 #pragma once
 #include "combat/rules/score/scoretable.h"
-#include "combat/rules/spawn/spawnqueues.h"
 #include "combat/rules/spectator.h"
-#include "combat/rules/takeover/takeover.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "server/rules/places/takeover.h"
 #include "server/rules/places/zones.h"
+#include "server/rules/spawn/spawnqueues.h"
 #include "server/rules/teams.h"
 #include "server/slots/slots.h"
 #include "world/sim/view/camera.h"

@@ -1,9 +1,9 @@
 // Captures, spawn queues, vehicle markers and spectating, with several players.
-#include "combat/rules/match.h"
-#include "combat/rules/spawn/spawnmarkers.h"
-#include "combat/rules/takeover/status.h"
 #include "input/input.h"
+#include "net/client/world/takeovers.h"
+#include "server/rules/match.h"
 #include "server/rules/places/capture.h"
+#include "server/rules/spawn/spawnmarkers.h"
 
 class Takeovers : public MatchTest {
 protected:
