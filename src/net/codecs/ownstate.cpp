@@ -97,7 +97,7 @@ void Follow(const OwnState& state, ServerPlayerSlot* slot) {
     PersonDcb* player = slot->player;
     Watch(slot, state);
     if ((player->flags & DCB_DEAD) || state.place_count != player->place_count) return;
-    if (slot->isSpectator) return Fly(state, player);
+    if (slot->is_spectator) return Fly(state, player);
     HoldWeapon(slot, state.weapon);
     player->control = (player->control & CONTROL_STANCE) | (state.control & SENT_CONTROLS);
     player->net_pose.yaw = person_Lengthen(state.heading);
