@@ -71,7 +71,7 @@ void server_TickTeamRecords() {
 
 // --- Changing sides
 
-static bool IsOnASide(const ServerPlayerSlot& slot) { return server_IsPlayerSlot(slot) && !slot.isSpectator; }
+static bool IsOnASide(const ServerPlayerSlot& slot) { return server_IsPlayerSlot(slot) && !slot.is_spectator; }
 
 static int CountImbalance() {
     int difference = 0;
@@ -82,7 +82,7 @@ static int CountImbalance() {
 
 bool server_MayPlayFor(const ServerPlayerSlot& slot, int team) {
     std::string password = net_GetSidePassword(team);
-    return slot.isHostSlot || password.empty() || name_Same(slot.password, password);   // the host has set them
+    return slot.is_host_slot || password.empty() || name_Same(slot.password, password);   // the host has set them
 }
 
 std::string server_DescribeNewSide(const std::string& player, int team) {
@@ -98,8 +98,8 @@ void server_BalanceSides() {
     if (!sidesAreNew && !game_Match.autobalance) return;
     std::vector<ServerPlayerSlot*> latest;
     for (ServerPlayerSlot& slot : server_Slots())
-        if (IsOnASide(slot) && !slot.isHostSlot) latest.push_back(&slot);
-    std::ranges::stable_sort(latest, std::greater(), &ServerPlayerSlot::addTick);
+        if (IsOnASide(slot) && !slot.is_host_slot) latest.push_back(&slot);
+    std::ranges::stable_sort(latest, std::greater(), &ServerPlayerSlot::add_tick);
     int imbalance = CountImbalance();
     for (ServerPlayerSlot* slot : latest) {
         if (std::abs(imbalance) <= 1) return;
@@ -112,12 +112,12 @@ void server_BalanceSides() {
 }
 
 void server_LeaveFireTeam(ServerPlayerSlot* slot) {
-    slot->fireTeamLeader = NO_SLOT;
-    slot->fireTeamRole = 0;
+    slot->fire_team_leader = NO_SLOT;
+    slot->fire_team_role = 0;
     net_Send(Relayed(ToTeam(slot->team)), FireTeamMessage{NOBODY, slot->number});
     for (int line : {0, 1}) net_Send(Relayed(ToPlayer(slot)), OrdersMessage{line});
     for (ServerPlayerSlot& member : server_Slots())
-        if (member.inUse && member.fireTeamLeader == slot->number) server_LeaveFireTeam(&member);
+        if (member.in_use && member.fire_team_leader == slot->number) server_LeaveFireTeam(&member);
 }
 
 static void MoveSlot(ServerPlayerSlot* slot, int team) {

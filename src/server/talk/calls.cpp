@@ -143,9 +143,9 @@ void server_OnMedicCall(ServerPlayerSlot* slot, const MedicRequest&) {
     Recipients medics = ToMedics(slot->team);
     medics.word |= TARGET_NOT_SLOT;
     medics.slot = slot;
-    if (slot->request3Value && !slot->medicRequested)
+    if (slot->request3_value && !slot->medic_requested)
         net_Send(Relayed(medics), WoundedMessage{dcb_HandleOf(wounded), slot->waits.medic});
-    slot->medicRequested = true;
+    slot->medic_requested = true;
 
     TextMessage cry{CHANNEL_TEAM, slot->number, txt_Fill(text_GetGameString("Server", "STRSRV_MEDREQ"), {slot->name})};
     net_Send(Relayed(medics), cry);
