@@ -17,6 +17,10 @@ enum GameType : int {
     GAMETYPE_CAC = 0x50010,
     GAMETYPE_SD = 0x90002,
 };
+// All of them, each at the number that mission files and the host's menu have for it.
+inline constexpr GameType GAMETYPES[] = {GAMETYPE_SINGLE, GAMETYPE_TDM, GAMETYPE_COOP, GAMETYPE_TKOTH, GAMETYPE_KOTH,
+                                         GAMETYPE_SD,     GAMETYPE_AD,  GAMETYPE_CTF,  GAMETYPE_FB,    GAMETYPE_AAS,
+                                         GAMETYPE_CAC,    GAMETYPE_DM,  GAMETYPE_FM};
 inline constexpr int GAMETYPE_BIT_TEAMS = 0x10000;
 inline constexpr int GAMETYPE_BIT_COOP = 0x20000;   // not of GAMETYPE_SINGLE, which a server may play, too
 
