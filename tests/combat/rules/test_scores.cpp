@@ -59,7 +59,8 @@ TEST_F(Scores, EveryGameTypeIsListedAndHasItsPoints) {
     stats.counters.fill(1);
     for (int type = 0; type < 0x100000; ++type) {
         bool isCounted = stats_GetByGameType(&stats, type, /*hillSeconds=*/1);
-        EXPECT_EQ(isCounted, std::ranges::count(GAMETYPES, type) > 0) << std::hex << type;
+        bool isListed = std::ranges::count(GAMETYPES, type) > 0;
+        if (isCounted != isListed) ADD_FAILURE() << "GAMETYPES is wrong about 0x" << std::hex << type;
     }
     for (GameType type : GAMETYPES) {
         if (type == GAMETYPE_SINGLE) continue;
