@@ -97,7 +97,7 @@ void server_DropCurrentMission() {
 static void SwitchSides() {
     auto other = [](uint8_t team) { return static_cast<uint8_t>(team == 1 ? 2 : team == 2 ? 1 : team); };
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.inUse) continue;
+        if (!slot.in_use) continue;
         slot.remembered_team = other(slot.remembered_team);
         if (other(slot.team) != slot.team) server_SetSlotTeam(&slot, other(slot.team));
     }

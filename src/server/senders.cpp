@@ -121,7 +121,7 @@ void server_SendBrokenParts(const DCB* object, const ServerPlayerSlot* slot) {
 void server_SendGunRounds(const WeaponSlot* gun) {
     const ServerPlayerSlot* slot =
         game_Role.host && game_Role.network_game ? server_FindSlotByDcb(gun->owner) : nullptr;
-    if (!slot || slot->isHostSlot) return;
+    if (!slot || slot->is_host_slot) return;
     std::string line = text_Format("GUNROUNDS %d %d %d", dcb_HandleOf(gun->mount), gun->loaded, gun->carried);
     net_Send(ToSlot(slot), ClientCommandMessage{{std::move(line)}}, DELIVER_ALWAYS);
 }
@@ -271,8 +271,8 @@ void server_SendScoreCounter(ServerPlayerSlot* slot) {
 void server_SendDefinitionChecks() {
     bool ofAmmo = std::exchange(server_State.checks_ammo_next, !server_State.checks_ammo_next);
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.IsInGame() || slot.isHostSlot || !slot.player || (slot.player->flags & DCB_DEAD)) continue;
-        (ofAmmo ? slot.ammoCheckKey : slot.weaponCheckKey) = 0;
+        if (!slot.IsInGame() || slot.is_host_slot || !slot.player || (slot.player->flags & DCB_DEAD)) continue;
+        (ofAmmo ? slot.ammo_check_key : slot.weapon_check_key) = 0;
         const WeaponDef* weapon = wpn_InHand(slot.player);
         if (!ofAmmo)
             net_Send(ToSlot(&slot), WeaponCheckMessage{{WEAPON_NONE}});
@@ -282,7 +282,7 @@ void server_SendDefinitionChecks() {
 }
 
 void server_PuntSlot(ServerPlayerSlot* slot, int code, std::string_view text, std::string_view reason) {
-    if (!slot || !slot->inUse || net_IsPeerClosing(slot->connection)) return;
+    if (!slot || !slot->in_use || net_IsPeerClosing(slot->connection)) return;
     slot->Disconnect(text, code, reason);
     if (net_IsPeerClosing(slot->connection))
         server_LogPlayer(*slot, "is sent away: \"" + net_DescribeDisconnect(code, std::string(text)) + "\"");

@@ -1,6 +1,4 @@
 #include "server/server.h"
-#include "combat/rules/spawn/spawnqueues.h"
-#include "combat/rules/takeover/takeover.h"
 #include "combat/weapons/classes/charattr.h"
 #include "core/system.h"
 #include "core/text/format.h"
@@ -27,8 +25,10 @@
 #include "server/rules/places/capture.h"
 #include "server/rules/places/flags.h"
 #include "server/rules/places/service.h"
+#include "server/rules/places/takeover.h"
 #include "server/rules/places/zones.h"
 #include "server/rules/presence.h"
+#include "server/rules/spawn/spawnqueues.h"
 #include "server/rules/teams.h"
 #include "server/slots/admission.h"
 #include "server/slots/admit.h"
@@ -44,12 +44,12 @@ ServerState server_State;
 // --- The session
 
 static void FillHostSlot(ServerPlayerSlot* slot) {
-    slot->inUse = slot->isHostSlot = true;
-    slot->updateMode = game_Role.client ? UPDATE_HOST_PLAYS : UPDATE_HOST_ONLY;
-    slot->clientLevel = 3;
+    slot->in_use = slot->is_host_slot = true;
+    slot->update_mode = game_Role.client ? UPDATE_HOST_PLAYS : UPDATE_HOST_ONLY;
+    slot->client_level = 3;
     slot->team = 1;
     server_SetSlotName(slot, text_GetGameString("Server", "STRSRV19"));
-    if (game_Role.client && profile_Current()) slot->request3Value = profile_Current()->noAutoMedic;
+    if (game_Role.client && profile_Current()) slot->request3_value = profile_Current()->noAutoMedic;
 }
 
 void server_Start() {
@@ -95,12 +95,12 @@ void server_PumpNetworkWhileLoading() {
 void server_ResetSlotsForMission() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         slot.replication = {};
-        slot.framesAlive = slot.scoreTick = slot.carrySeconds = slot.told_points = 0;
-        slot.map_offset = slot.updateCounter = 0;
+        slot.frames_alive = slot.score_tick = slot.carry_seconds = slot.told_points = 0;
+        slot.map_offset = slot.update_counter = 0;
         int team = std::exchange(slot.remembered_team, 0);
-        if (!slot.isSpectator || !team) continue;
-        slot.isSpectator = false;
-        slot.spectatorView[0] = slot.spectatorView[1] = 0;
+        if (!slot.is_spectator || !team) continue;
+        slot.is_spectator = false;
+        slot.spectator_view[0] = slot.spectator_view[1] = 0;
         server_SetSlotTeam(&slot, team);
     }
 }
@@ -123,18 +123,18 @@ void server_ResetMissionLists() {
 
 // The mission before may have had more of them: four become two, and all become one.
 static void MergeSides() {
-    bool oneSide = !game_IsTeamGame() || gametype_IsCoop(game_Start.game_type);
+    bool oneSide = !gametype_HasSides(game_Start.game_type);
     int sides = oneSide ? 1 : server_CountSides();
     for (ServerPlayerSlot& slot : server_Slots())
-        if (slot.inUse && slot.team > sides) server_SetSlotTeam(&slot, oneSide ? 1 : slot.team - 2);
+        if (slot.in_use && slot.team > sides) server_SetSlotTeam(&slot, oneSide ? 1 : slot.team - 2);
 }
 
 void server_SetupMissionSlots() {
     MergeSides();
     server_BalanceSides();
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.inUse) continue;
-        if (slot.isHostSlot) slot.loadoutBlock = game_Start.loadout;
+        if (!slot.in_use) continue;
+        if (slot.is_host_slot) slot.loadout_block = game_Start.loadout;
         stats_Reset(&slot.stats);
         server_CreatePlayerObject(&slot);
     }
@@ -158,7 +158,7 @@ static bool IsLastMission() { return sys_CloseAsked() || game_ExitReason == EXIT
 // Their weapons name the mission's definitions and objects.
 static void LeaveMission(ServerPlayerSlot* slot) {
     if (slot->state > SLOT_WAITING) {
-        if (slot->isHostSlot || !IsLastMission()) net_Send(ToSlot(slot), BackToJoiningMessage{});
+        if (slot->is_host_slot || !IsLastMission()) net_Send(ToSlot(slot), BackToJoiningMessage{});
         net_SetPeerState(slot->connection, JOIN_ADMITTED);
         server_ChangeSlotState(slot, SLOT_WAITING);
     }
@@ -166,16 +166,16 @@ static void LeaveMission(ServerPlayerSlot* slot) {
     wpn_ClearSlots(slot->weapons.data(), /*owner=*/nullptr);
     slot->waits = {};
     slot->fire_clock = {};
-    slot->medicRequested = slot->respawnInPlace = slot->has_dropped = false;
-    slot->deadSeconds = slot->breathCounter = slot->zoneBits = 0;
+    slot->medic_requested = slot->respawn_in_place = slot->has_dropped = false;
+    slot->dead_seconds = slot->breath_counter = slot->zone_bits = 0;
     slot->zone_seconds = slot->zone_stay_seconds = 0;
-    slot->setupStep = slot->worldStep = slot->worldCursor = 0;
+    slot->setup_step = slot->world_step = slot->world_cursor = 0;
     stats_Init(&slot->stats);
 }
 
 void server_ClearMissionState() {
     server_State.join_steps = false;
-    for (ServerPlayerSlot& slot : server_Slots()) slot.inUse ? LeaveMission(&slot) : server_ClearSlot(&slot);
+    for (ServerPlayerSlot& slot : server_Slots()) slot.in_use ? LeaveMission(&slot) : server_ClearSlot(&slot);
     server_ResetTeamRecords();
     server_ClearMarkers();
     server_Zones.Reset();

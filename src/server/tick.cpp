@@ -1,8 +1,5 @@
 // The server's tick. Its frames are the game loop's ticks, but for those of a pause.
 #include "combat/rules/score/scoring.h"
-#include "combat/rules/spawn/spawnmarkers.h"
-#include "combat/rules/spawn/spawnqueues.h"
-#include "combat/rules/takeover/takeover.h"
 #include "core/log/assert.h"
 #include "game/game.h"
 #include "game/role.h"
@@ -28,8 +25,11 @@
 #include "server/rules/places/capture.h"
 #include "server/rules/places/flags.h"
 #include "server/rules/places/service.h"
+#include "server/rules/places/takeover.h"
 #include "server/rules/places/zones.h"
 #include "server/rules/presence.h"
+#include "server/rules/spawn/spawnmarkers.h"
+#include "server/rules/spawn/spawnqueues.h"
 #include "server/rules/teamkills.h"
 #include "server/rules/teams.h"
 #include "server/senders.h"
@@ -70,7 +70,7 @@ static void ForgetLoudShots() {
 }
 
 static void SendZoneNotice(ServerPlayerSlot* slot) {
-    slot->entryFlags &= static_cast<uint8_t>(~ENTRY_OWES_ZONE_NOTICE);
+    slot->entry_flags &= static_cast<uint8_t>(~ENTRY_OWES_ZONE_NOTICE);
     int attack = server_Zones.FirstTakeableZone(slot->team);
     int defend = server_Zones.FirstTakeableZone(server_GetOpponent(slot->team));
     if (attack) net_Send(ToSlot(slot), CannedMessage{CANNED_NEXT_ZONE, attack, defend == attack ? 0 : defend});
@@ -78,14 +78,15 @@ static void SendZoneNotice(ServerPlayerSlot* slot) {
 
 static void server_SlotChecksTick() {
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.IsInGame() || slot.checksExempt || !slot.player) continue;
+        if (!slot.IsInGame() || slot.checks_exempt || !slot.player) continue;
         if (int32_t& protection = slot.player->invulnerable; IsPlaying())
             protection = game_Role.network_game ? protection - (protection > 0) : 0;
         if (--slot.map_timer < 0) {
             slot.map_timer = MAP_UPDATE_FRAMES - 1;
             server_SendMapUpdate(&slot);
         }
-        if ((slot.entryFlags & ENTRY_OWES_ZONE_NOTICE) && slot.framesAlive >= ZONE_NOTICE_AFTER) SendZoneNotice(&slot);
+        if ((slot.entry_flags & ENTRY_OWES_ZONE_NOTICE) && slot.frames_alive >= ZONE_NOTICE_AFTER)
+            SendZoneNotice(&slot);
         if (game_Role.network_game) server_TickSlotChecks(&slot);
     }
 }
@@ -103,7 +104,7 @@ static void RunMission() {
 static void SamplePlayers() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.IsInGame() || !slot.player) continue;
-        slot.framesAlive += !(slot.player->flags & DCB_HIDDEN);
+        slot.frames_alive += !(slot.player->flags & DCB_HIDDEN);
         score_AddEvent(game_Start.game_type, slot.player, SCORE_SAMPLE);
     }
 }
@@ -111,15 +112,15 @@ static void SamplePlayers() {
 static void StepSlots() {
     if (game_Role.network_game) server_BeginUpdates();
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.inUse) {
-            slot.framesFree += slot.framesFree < INT32_MAX;
+        if (!slot.in_use) {
+            slot.frames_free += slot.frames_free < INT32_MAX;
             continue;
         }
-        if (slot.pingTimer > 0) --slot.pingTimer;
+        if (slot.ping_timer > 0) --slot.ping_timer;
         if (net_IsPeerClosing(slot.connection)) continue;
         server_JoinStep(&slot);
-        if (!game_Role.network_game || !slot.IsInGame() || slot.pingTimer) continue;
-        slot.pingTimer = TICKS_PER_SECOND;
+        if (!game_Role.network_game || !slot.IsInGame() || slot.ping_timer) continue;
+        slot.ping_timer = TICKS_PER_SECOND;
         net_Send(ToSlot(&slot), PingMessage{{time_TickMs(), /*wants_echo=*/true}});
     }
 }
@@ -127,25 +128,26 @@ static void StepSlots() {
 // --- Once a second
 
 static void PuntIfIdle(ServerPlayerSlot* slot) {
-    if (!game_Role.network_game || slot->isSpectator || slot->checksExempt) return;
-    bool choosing = slot->entryFlags & ENTRY_CHOOSING;
-    if (choosing && time_TickMs() - slot->enterTick > IDLE_SECONDS_MOST * 1000) LogPuntEvent(slot, PUNT_NEVER_SPAWNED);
-    if (slot->deadSeconds > IDLE_SECONDS_MOST && !game_Match.mp_permanent_death) LogPuntEvent(slot, PUNT_DEAD_TOO_LONG);
+    if (!game_Role.network_game || slot->is_spectator || slot->checks_exempt) return;
+    bool choosing = slot->entry_flags & ENTRY_CHOOSING;
+    if (choosing && time_TickMs() - slot->enter_tick > IDLE_SECONDS_MOST * 1000) LogPuntEvent(slot, PUNT_NEVER_SPAWNED);
+    if (slot->dead_seconds > IDLE_SECONDS_MOST && !game_Match.mp_permanent_death)
+        LogPuntEvent(slot, PUNT_DEAD_TOO_LONG);
 }
 
 static void CountDownWaits() {
     server_State.player_count = 0;
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.inUse) continue;
+        if (!slot.in_use) continue;
         SlotWaits& waits = slot.waits;
         for (int32_t* wait :
              {&waits.armory, &waits.respawn, &waits.spawn_point, &waits.medic, &waits.voice, &waits.radio})
             *wait = std::max(*wait - 1, 0);
         if (!slot.IsInGame() || !slot.player) continue;
         bool dead = slot.player->flags & DCB_DEAD;
-        server_State.player_count += !(slot.player->flags & DCB_HIDDEN) || (slot.noPunt && slot.spectatorView[0]);
-        slot.deadSeconds = dead ? slot.deadSeconds + 1 : 0;
-        if (dead || (slot.entryFlags & ENTRY_CHOOSING)) server_SendSpawnGroups(&slot);
+        server_State.player_count += !(slot.player->flags & DCB_HIDDEN) || (slot.no_punt && slot.spectator_view[0]);
+        slot.dead_seconds = dead ? slot.dead_seconds + 1 : 0;
+        if (dead || (slot.entry_flags & ENTRY_CHOOSING)) server_SendSpawnGroups(&slot);
         PuntIfIdle(&slot);
     }
 }

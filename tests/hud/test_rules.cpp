@@ -239,7 +239,7 @@ TEST_F(HudRules, EveryRadioMessageAndEmoteHasWordsAndTheUsualOnesAreSpoken) {
                 EXPECT_NE(overlay_GetMacroText(name, nullptr), nullptr) << name;
             }
     };
-    for (int type : {GAMETYPE_DM, GAMETYPE_KOTH, GAMETYPE_FM, GAMETYPE_TDM, GAMETYPE_AD, GAMETYPE_CTF, GAMETYPE_FB}) {
+    for (GameType type : GAMETYPES) {
         StagedNetworkGame network(type);
         check();
     }
@@ -288,8 +288,8 @@ TEST_F(HudRules, ResultsAndServerPagesHaveEveryText) {
     game_Info.points.fill(1);
     game_Info.points[VAR_UNNAMED] = 0;
     client_State.game_over.winner = 1;
-    for (GameType type : {GAMETYPE_DM, GAMETYPE_KOTH, GAMETYPE_FM, GAMETYPE_TDM, GAMETYPE_TKOTH, GAMETYPE_AD,
-                          GAMETYPE_CTF, GAMETYPE_FB, GAMETYPE_AAS, GAMETYPE_CAC, GAMETYPE_SD, GAMETYPE_COOP}) {
+    for (GameType type : GAMETYPES) {
+        if (type == GAMETYPE_SINGLE) continue;
         StagedNetworkGame network(type);
         std::string all = Results();
         EXPECT_NE(all.find("|350 "), all.npos) << all;

@@ -312,7 +312,7 @@ TEST_F(Together, AGuestDiesDropsTheWeaponAndComesBackElsewhere) {
                [](DcbHandle who) {
                    const ServerPlayerSlot* slot = server_FindSlotByDcb(dcb_FromHandle(who));
                    return text_Format("respawn %d, medic %d, state %d, entry %d, dead %d", slot->waits.respawn,
-                                      slot->waits.medic, slot->state, slot->entryFlags,
+                                      slot->waits.medic, slot->state, slot->entry_flags,
                                       !!(slot->player->flags & DCB_DEAD));
                },
                guests);

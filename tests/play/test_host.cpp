@@ -161,7 +161,7 @@ TEST(OwnHostsRing, HasEveryShotOfEveryWeaponOnce) {
 }
 
 TEST_F(OwnHost, TheKindOfRoundInALoadoutReachesTheSlot) {
-    Slot().loadoutBlock = loadout_Pack({{"WPN_M4AUTO", {-1, -1}, /*type=*/1}, {"WPN_PISTOL"}});
+    Slot().loadout_block = loadout_Pack({{"WPN_M4AUTO", {-1, -1}, /*type=*/1}, {"WPN_PISTOL"}});
     game.Press(ACTION_RESPAWN);
     game.Play(2);
     auto gradeOf = [](const char* weapon) {

@@ -1,5 +1,4 @@
 // The server with several slots: who gets one, medics, zones and the mission score block.
-#include "combat/rules/takeover/takeover.h"
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/slots/slots.h"
 #include "combat/wounds/death.h"
@@ -10,6 +9,7 @@
 #include "server/life/respawn.h"
 #include "server/rules/missionscore.h"
 #include "server/rules/places/capture.h"
+#include "server/rules/places/takeover.h"
 #include "server/rules/places/zones.h"
 #include "server/rules/teams.h"
 #include "server/server.h"
@@ -58,7 +58,7 @@ TEST_F(ServerRules, TheSlotThatWasFreeLongestIsTakenAndSidesStayEven) {
     EXPECT_EQ(server_FindSlotByNameOrNumber("*01"), first);
     server_Tick();
     server_PlayerRemove(first);
-    EXPECT_EQ(first->fireTeamLeader, NO_SLOT);
+    EXPECT_EQ(first->fire_team_leader, NO_SLOT);
     for (int number : {2, 3, 1}) EXPECT_EQ(server_PlayerAdd({.name = "Ann"})->number, number);
     EXPECT_EQ(server_FindSlotByNameOrNumber("Ann"), nullptr);
     EXPECT_EQ(server_PlayerAdd({}), nullptr);
@@ -84,7 +84,7 @@ TEST_F(ServerRules, AGuestBeginsWithTheHealthOfTheirClass) {
     test_UseContent();
     ASSERT_TRUE(charattr_Load());
     net_SetGameType(NET_LAN);
-    ServerPlayerSlot* medic = server_PlayerAdd({.name = "Ann", .playerClass = FIRST_CLASS});
+    ServerPlayerSlot* medic = server_PlayerAdd({.name = "Ann", .player_class = FIRST_CLASS});
     server_CreatePlayerObject(medic);
     charattr_Free();
     ASSERT_NE(medic->player, nullptr);
@@ -107,7 +107,7 @@ TEST_F(ServerRules, AMedicRevivesInPlaceButNotAfterAHeadShot) {
     EXPECT_EQ(wounded->waits.medic, 120);
     EXPECT_EQ(wounded->waits.respawn, 3);   // who had only just come
     server_RevivePlayer(wounded->player, enemy->player);
-    EXPECT_FALSE(wounded->respawnInPlace);
+    EXPECT_FALSE(wounded->respawn_in_place);
     server_RevivePlayer(wounded->player, medic->player);
     server_RequestRespawn(wounded, SPAWN_ANY);
     EXPECT_TRUE(wounded->IsPresent());

@@ -94,15 +94,15 @@ TEST_F(Talk, EachChannelReachesThoseItIsFor) {
     EXPECT_EQ(hearers(CHANNEL_NEAR), "ab");
     EXPECT_EQ(hearers(CHANNEL_VEHICLE), "a");
     EXPECT_EQ(hearers(CHANNEL_SQUAD), "") << "who is in no squad has nobody to talk to";
-    for (Guest& guest : guests) guest.slot->squadId = 3;
+    for (Guest& guest : guests) guest.slot->squad_id = 3;
     EXPECT_EQ(hearers(CHANNEL_SQUAD), "ab") << "not across the sides";
-    bob.slot->squadId = 4;
+    bob.slot->squad_id = 4;
     EXPECT_EQ(hearers(CHANNEL_SQUAD), "a");
     EXPECT_EQ(hearers(CHANNEL_TEAM), "ab");
-    red.slot->isSpectator = true;
+    red.slot->is_spectator = true;
     EXPECT_EQ(hearers(CHANNEL_TEAM), "abr");
-    red.slot->isSpectator = false;
-    red.slot->noPunt = true;   // whom the host trusts
+    red.slot->is_spectator = false;
+    red.slot->no_punt = true;   // whom the host trusts
     EXPECT_EQ(hearers(CHANNEL_TEAM), "abr");
 }
 
@@ -118,11 +118,11 @@ TEST_F(Talk, ALeaderCommandsTheirOwnMembersOnly) {
     bob.Send(FireTeamRequest{ann.slot->number});
     red.Send(FireTeamRequest{ann.slot->number});   // of the other side
     Settle();
-    EXPECT_EQ(bob.slot->fireTeamLeader, ann.slot->number);
-    EXPECT_EQ(red.slot->fireTeamLeader, NO_SLOT);
+    EXPECT_EQ(bob.slot->fire_team_leader, ann.slot->number);
+    EXPECT_EQ(red.slot->fire_team_leader, NO_SLOT);
     ann.Send(FireTeamRequest{bob.slot->number});   // they would follow each other
     Settle();
-    EXPECT_EQ(ann.slot->fireTeamLeader, NO_SLOT);
+    EXPECT_EQ(ann.slot->fire_team_leader, NO_SLOT);
 
     auto bobs = static_cast<uint8_t>(bob.slot->number), reds = static_cast<uint8_t>(red.slot->number);
     ann.Send(AssignRequest{2, {bobs, reds, 200, bobs}});
@@ -131,8 +131,8 @@ TEST_F(Talk, ALeaderCommandsTheirOwnMembersOnly) {
     red.Send(AssignRequest{1, {bobs}});
     red.Send(DeleteWaypointRequest{{0x4000}});
     Settle();
-    EXPECT_EQ(bob.slot->fireTeamRole, 2);
-    EXPECT_EQ(red.slot->fireTeamRole, 0);
+    EXPECT_EQ(bob.slot->fire_team_role, 2);
+    EXPECT_EQ(red.slot->fire_team_role, 0);
     ASSERT_EQ(bob.Heard<OrdersMessage>().size(), 1u);
     EXPECT_EQ(bob.Heard<OrdersMessage>()[0].text, "go");
     ASSERT_EQ(bob.Heard<GoCodeMessage>().size(), 1u);

@@ -1,7 +1,6 @@
 // Takeover points on the HUD: a marker on each in the world, rows of panels, and a dialog for the one that the player
 // stands in. A numbered point has a camp, which its holders set up and others clear.
 #include "combat/player/player.h"
-#include "combat/rules/takeover/status.h"
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
@@ -9,6 +8,7 @@
 #include "hud/elements/elements.h"
 #include "hud/subject.h"
 #include "hud/toolkit/project.h"
+#include "net/client/world/takeovers.h"
 #include "world/objects/items/itemdef.h"
 #include <algorithm>
 

@@ -1,10 +1,10 @@
 // One takeover point's panel, 102 units square: its side, its letter, a flag that rises with its camp, who is in it
 // and how far away it is.
-#include "combat/rules/takeover/status.h"
 #include "game/role.h"
 #include "game/ticks.h"
 #include "hud/elements/elements.h"
 #include "hud/subject.h"
+#include "net/client/world/takeovers.h"
 #include <algorithm>
 #include <cstdlib>
 

@@ -1,5 +1,4 @@
 #include "hud/map/map.h"
-#include "combat/rules/takeover/status.h"
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
@@ -14,6 +13,7 @@
 #include "hud/overlays/blips.h"
 #include "hud/subject.h"
 #include "net/client/client.h"
+#include "net/client/world/takeovers.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"

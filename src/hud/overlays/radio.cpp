@@ -1,6 +1,5 @@
 #include "hud/overlays/radio.h"
 #include "audio/voices/voices.h"
-#include "combat/rules/takeover/status.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/slots/slots.h"
 #include "core/text/names.h"
@@ -10,6 +9,7 @@
 #include "hud/overlays/blips.h"
 #include "hud/overlays/overlays.h"
 #include "hud/subject.h"
+#include "net/client/world/takeovers.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/unittypes.h"
 

@@ -226,7 +226,7 @@ static void RestoreWaypoints(ByteReader* file) {
 void save_WriteSession(ByteWriter* file) {
     const ServerPlayerSlot* host = server_GetHostSlot();
     for (int32_t value : {game_WorldTicks, game_StepTicks, game_Session.time_left, obj_BoundaryCounter(), dcb_SeatBelt,
-                          host ? host->breathCounter : 0})
+                          host ? host->breath_counter : 0})
         file->I32(value);
     file->U32(game_Session.mission_flags);
     WeatherSetting weather = weather_GetSetting();
@@ -264,7 +264,7 @@ void save_RestoreSession(ByteReader* file, int32_t ticks) {
     game_Session.time_left = values[2];
     obj_SetBoundaryCounter(values[3]);
     dcb_SeatBelt = values[4];
-    if (ServerPlayerSlot* host = server_GetHostSlot()) host->breathCounter = std::max(0, values[5]);
+    if (ServerPlayerSlot* host = server_GetHostSlot()) host->breath_counter = std::max(0, values[5]);
     game_Session.mission_flags = flags;
     weather_Apply(weather);
     dlgmgr_RestoreHistory(std::move(spoken));

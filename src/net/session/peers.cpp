@@ -256,7 +256,7 @@ static void WatchTraffic(VexaNPEvents* events) {
         net_ReportNetProblem(PROBLEM_SENDING);
         NetworkConnection* peer = net_GetPeer(connection);
         if (!peer || !peer->slot) return;
-        peer->slot->halveBudget = true;
+        peer->slot->halve_budget = true;
         ++peer->slot->line_problems;
     };
 }

@@ -50,7 +50,7 @@ static Readings ReadServer() {
     static constexpr int SETTLED = 30 * TICKS_PER_SECOND;
     int players = 0, latency = 0, problems = 0;
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.inUse || slot.isHostSlot || slot.framesAlive < SETTLED) continue;
+        if (!slot.in_use || slot.is_host_slot || slot.frames_alive < SETTLED) continue;
         ++players;
         latency += server_GetLatency(slot);
         problems += std::exchange(slot.line_problems, 0);

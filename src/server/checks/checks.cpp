@@ -42,10 +42,10 @@ static void Ask(ServerPlayerSlot* slot) {
 
 void server_TickSlotChecks(ServerPlayerSlot* slot) {
     SlotChecks& checks = slot->checks;
-    if (slot->isHostSlot || slot->noPunt || slot->isSpectator || ++checks.frames_in_game <= NEW_PLAYER) return;
-    if (!slot->checksExempt && checks.attributes_unanswered >= UNANSWERED_MOST)
+    if (slot->is_host_slot || slot->no_punt || slot->is_spectator || ++checks.frames_in_game <= NEW_PLAYER) return;
+    if (!slot->checks_exempt && checks.attributes_unanswered >= UNANSWERED_MOST)
         return LogPuntEvent(slot, PUNT_NO_ATTRIBUTES);
-    if (!slot->checksExempt && checks.counters_unanswered >= UNANSWERED_MOST)
+    if (!slot->checks_exempt && checks.counters_unanswered >= UNANSWERED_MOST)
         return LogPuntEvent(slot, PUNT_NO_TIMESTAMP);
     if (game_WorldTicks - checks.models_answered > MODELS_MOST) return LogPuntEvent(slot, PUNT_NO_MODELS);
     if (--checks.request_timer > 0) return;
@@ -68,7 +68,7 @@ void server_OnModelCheck(ServerPlayerSlot* slot, const ModelCheckRequest&) {
 
 // --- Definitions
 
-static bool IsChecked(const ServerPlayerSlot& slot) { return !slot.isHostSlot && !slot.checksExempt; }
+static bool IsChecked(const ServerPlayerSlot& slot) { return !slot.is_host_slot && !slot.checks_exempt; }
 
 static void ThrowOut(ServerPlayerSlot* slot, const char* label) {
     server_LogPuntText(slot, label, "");
@@ -78,15 +78,16 @@ static void ThrowOut(ServerPlayerSlot* slot, const char* label) {
 void server_OnWeaponCheck(ServerPlayerSlot* slot, const WeaponCheckRequest& answer) {
     if (!IsChecked(*slot)) return;
     bool ofTable = answer.index == WEAPON_NONE;
-    if (ofTable && slot->weaponCheckKey && answer.crc == (WeaponCheckRequest::ANSWER_WITH_KEY ^ slot->weaponCheckKey))
+    if (ofTable && slot->weapon_check_key &&
+        answer.crc == (WeaponCheckRequest::ANSWER_WITH_KEY ^ slot->weapon_check_key))
         return;
     uint32_t own = ofTable ? wpn_ComputeTableCrc() : wpn_ComputeDefCrc(answer.index);
-    if (answer.crc != (own ^ slot->weaponCheckKey)) ThrowOut(slot, "WCRC");
+    if (answer.crc != (own ^ slot->weapon_check_key)) ThrowOut(slot, "WCRC");
 }
 
 void server_OnAmmoCheck(ServerPlayerSlot* slot, const AmmoCheckRequest& answer) {
     if (!IsChecked(*slot) || answer.index >= ammo_GetCount()) return;
-    if (answer.crc != (ammo_ComputeDefCrc(answer.index) ^ slot->ammoCheckKey)) ThrowOut(slot, "ACRC");
+    if (answer.crc != (ammo_ComputeDefCrc(answer.index) ^ slot->ammo_check_key)) ThrowOut(slot, "ACRC");
 }
 
 // --- The ground

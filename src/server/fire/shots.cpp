@@ -150,7 +150,7 @@ static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
 // Their weapon here fires what their own did, so that rounds are spent and the shot is seen and heard. Its fire
 // function comes back to server_ClientFiredRound.
 static ShotResult Replay(const ServerShot& shot, const WeaponDef* weapon) {
-    if (shot.slot->isHostSlot) return SHOT_FIRED;
+    if (shot.slot->is_host_slot) return SHOT_FIRED;
     WeaponSlot* held = HeldWeapon(shot.slot, weapon);
     held->last_muzzle = shot.muzzle.position;
     held->last_yaw = shot.muzzle.yaw;
@@ -189,6 +189,6 @@ ShotResult server_ClientFiredRound(const ServerShot& shot) {
                    shot.flags & SHOT_BY_WEAPON ? weapon->statid : 0);
     if (game_Role.network_game) shot.shooter->invulnerable = 0;   // who shoots is no newcomer any more
     ServerShot fired = shot;
-    if (!shot.slot->isHostSlot) fired.aim = shot.slot->last_aim;
+    if (!shot.slot->is_host_slot) fired.aim = shot.slot->last_aim;
     return server_RecordFiredRound(fired) ? SHOT_FIRED : SHOT_FAILED;
 }

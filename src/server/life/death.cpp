@@ -1,7 +1,6 @@
 #include "server/life/death.h"
 #include "audio/voices/voices.h"
 #include "combat/rules/score/scoring.h"
-#include "combat/rules/spawn/spawnqueues.h"
 #include "combat/weapons/slots/slots.h"
 #include "game/game.h"
 #include "game/gametypes.h"
@@ -12,6 +11,7 @@
 #include "server/fire/clock.h"
 #include "server/life/notices.h"
 #include "server/life/respawn.h"
+#include "server/rules/spawn/spawnqueues.h"
 #include "server/senders.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
@@ -80,7 +80,7 @@ static int CodeOfKill(const DCB* victim) {
 
 static CannedMessage DescribeDeath(const ServerPlayerSlot& slot) {
     const DCB *victim = slot.player, *killer = victim->killer;
-    if (!killer) return server_MakeNotice(slot.breathCounter > DrowningLimit() ? CANNED_DROWNED : CANNED_DIED, victim);
+    if (!killer) return server_MakeNotice(slot.breath_counter > DrowningLimit() ? CANNED_DROWNED : CANNED_DIED, victim);
     if (!(killer->flags & DCB_PLAYER)) return server_MakeNotice(CANNED_DIED, victim);
     if (killer == victim) return server_MakeNotice(OneOfThree(CANNED_SUICIDE), victim);
     if (AreComrades(killer, victim)) return server_MakeNotice(OneOfThree(CANNED_TEAM_KILL), killer, victim);
@@ -99,9 +99,9 @@ void server_OnPlayerDeath(DCB* object) {
     if (!game_Role.host || !player) return;
     LetGo(player);
     ServerPlayerSlot* slot = server_FindSlotByDcb(player);
-    if (slot && !slot->isSpectator) {
+    if (slot && !slot->is_spectator) {
         net_Send(TO_REMOTE_PLAYERS, ObjectDiedMessage{{dcb_HandleOf(player), player->body_state}});
-        if (!slot->isHostSlot) net_Send(ToSlot(slot), PlayerNoticeMessage{{dcb_HandleOf(player)}});
+        if (!slot->is_host_slot) net_Send(ToSlot(slot), PlayerNoticeMessage{{dcb_HandleOf(player)}});
         StartWaits(slot);
         server_SetFireClock(slot, /*on=*/false);
         stats_CountDeath(*slot);
@@ -113,7 +113,7 @@ void server_OnPlayerDeath(DCB* object) {
         bool isNews = !slot->changes_side && (game_Match.deathmessages || !game_Role.network_game);
         if (isNews) net_Send(TO_PLAYERS, DescribeDeath(*slot));
         if (!player->killer) player->killer = player;
-        if (slot->waits.medic) TellMedics(*slot, slot->request3Value ? 0 : slot->waits.medic);
+        if (slot->waits.medic) TellMedics(*slot, slot->request3_value ? 0 : slot->waits.medic);
     }
     dcb_DropCarried(player);
 }
@@ -127,14 +127,14 @@ static bool IsMedic(const DCB* object) {
 
 static bool IsWatching(const DCB* medic) {
     const ServerPlayerSlot* slot = server_FindSlotByDcb(medic);
-    return slot && slot->spectatorView[0];
+    return slot && slot->spectator_view[0];
 }
 
 void server_RevivePlayer(DCB* wounded, DCB* medic) {
     ServerPlayerSlot* slot = server_FindSlotByDcb(wounded);
     if (!slot || !IsMedic(medic) || wounded->killer == medic) return;
-    if (!slot->waits.medic || (slot->request3Value && !slot->medicRequested)) return;
-    slot->respawnInPlace = true;
+    if (!slot->waits.medic || (slot->request3_value && !slot->medic_requested)) return;
+    slot->respawn_in_place = true;
     slot->waits.medic = slot->waits.respawn = slot->waits.spawn_point = 0;
     slot->revive_point = wounded->pose.position + FixedVec{0, 0, FIXED_ONE / 4};
     spawn_RemoveFromQueues(slot);
@@ -161,7 +161,7 @@ static void Say(const DCB* player, VoiceLine line) {
 
 static void Surface(ServerPlayerSlot* slot) {
     static constexpr int WORTH_A_BREATH = 5, GASP_PERCENT = 160;
-    int steps = std::exchange(slot->breathCounter, 0);
+    int steps = std::exchange(slot->breath_counter, 0);
     if (steps < WORTH_A_BREATH) return;
     Say(slot->player,
         steps * 100 > server_State.breath_limit * GASP_PERCENT ? VOICE_SURFACE_GASP : VOICE_SURFACE_BREATH);
@@ -170,7 +170,7 @@ static void Surface(ServerPlayerSlot* slot) {
 static void HoldBreath(ServerPlayerSlot* slot) {
     static constexpr int GAG_STEPS = 12, GAGS = 3;   // before the end
     PersonDcb* player = slot->player;
-    int left = DrowningLimit() - ++slot->breathCounter;
+    int left = DrowningLimit() - ++slot->breath_counter;
     if (left > 0 && left <= GAGS * GAG_STEPS && left % GAG_STEPS == 0) Say(player, VOICE_WATER_GAG);
     if (left >= 0) return;
     player->killer = player->last_attacker = nullptr;
@@ -182,10 +182,10 @@ static void HoldBreath(ServerPlayerSlot* slot) {
 void server_BreathTick() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         const PersonDcb* player = slot.player;
-        if (!slot.IsInGame() || slot.isSpectator || !player) continue;
+        if (!slot.IsInGame() || slot.is_spectator || !player) continue;
         bool underWater = envState.waterLevel && player->pose.position.z + player->eye_offset.z < envState.waterLevel;
         if (player->flags & DCB_DEAD)
-            slot.breathCounter = 0;
+            slot.breath_counter = 0;
         else if (underWater)
             HoldBreath(&slot);
         else

@@ -1,6 +1,5 @@
 #include "server/life/respawn.h"
 #include "combat/rules/score/scoring.h"
-#include "combat/rules/spawn/spawnqueues.h"
 #include "combat/weapons/mounts/explosives.h"
 #include "combat/weapons/slots/slots.h"
 #include "combat/wounds/death.h"
@@ -16,6 +15,7 @@
 #include "server/fire/clock.h"
 #include "server/life/spawnpoints.h"
 #include "server/rules/places/zones.h"
+#include "server/rules/spawn/spawnqueues.h"
 #include "server/server.h"
 #include "server/slots/loadout.h"
 #include "server/slots/slots.h"
@@ -27,7 +27,7 @@
 #include <utility>
 
 void server_ResetEntryFlags(ServerPlayerSlot* slot) {
-    slot->entryFlags = ENTRY_OWES_MAP | (server_State.start_countdown ? ENTRY_FREE_LOADOUT : 0);
+    slot->entry_flags = ENTRY_OWES_MAP | (server_State.start_countdown ? ENTRY_FREE_LOADOUT : 0);
 }
 
 void server_ProtectPlayer(DCB* player) { player->invulnerable = game_Role.network_game ? SPAWN_PROTECTION_FRAMES : 0; }
@@ -57,8 +57,8 @@ static void TakeSpawnSeat(PersonDcb* player, DcbHandle spawn) {
 void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
     PersonDcb* player = slot ? slot->player : nullptr;
     if (!player || !player->item) return;
-    bool revived = slot->respawnInPlace;
-    bool arrives = (slot->entryFlags & ENTRY_CHOOSING) && !(player->flags & DCB_DEAD);
+    bool revived = slot->respawn_in_place;
+    bool arrives = (slot->entry_flags & ENTRY_CHOOSING) && !(player->flags & DCB_DEAD);
     server_ResetEntryFlags(slot);
     dcb_ServerDismount(player);
     if (!arrives || game_Role.network_game) person_Resurrect(player);   // a mission may start its one player wounded
@@ -68,15 +68,15 @@ void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
     score_AddEvent(game_Start.game_type, player, SCORE_RESPAWN);
     wpn_DeleteOwnerExplosives(player);
     Rearm(slot);   // also who was revived: their rifle fell to the ground with them
-    if (!slot->isSpectator) TakeSpawnSeat(player, spawn);
+    if (!slot->is_spectator) TakeSpawnSeat(player, spawn);
     if (player == player_Local) client_ResetLocalState();
     server_ProtectPlayer(player);
     if (revived) player->invulnerable = 0;
-    if (slot->isSpectator) server_HideSpectator(player);
+    if (slot->is_spectator) server_HideSpectator(player);
     server_SetFireClock(slot, /*on=*/true);
 
-    slot->respawnInPlace = slot->medicRequested = slot->has_dropped = false;
-    slot->waits.armory = slot->waits.medic = slot->breathCounter = 0;
+    slot->respawn_in_place = slot->medic_requested = slot->has_dropped = false;
+    slot->waits.armory = slot->waits.medic = slot->breath_counter = 0;
     if (int zone = server_Zones.FirstTakeableZone(slot->team))
         net_Send(ToSlot(slot), CannedMessage{CANNED_NEXT_ZONE, zone});
     sph_Respawn(player);
@@ -107,9 +107,9 @@ static bool HasOpenSpawn(int team) {
 static bool MayRespawn(const ServerPlayerSlot& slot) {
     bool dead = slot.player->flags & DCB_DEAD;
     if (!game_Role.network_game) return !dead || !slot.waits.respawn;
-    bool forGood = game_Match.mp_permanent_death && !slot.respawnInPlace && !slot.isSpectator;
+    bool forGood = game_Match.mp_permanent_death && !slot.respawn_in_place && !slot.is_spectator;
     if (dead && forGood) return false;
-    return (dead || (slot.entryFlags & ENTRY_CHOOSING)) && !slot.waits.respawn;
+    return (dead || (slot.entry_flags & ENTRY_CHOOSING)) && !slot.waits.respawn;
 }
 
 static void RespawnNow(ServerPlayerSlot* slot, DcbHandle spawn) {
@@ -119,7 +119,7 @@ static void RespawnNow(ServerPlayerSlot* slot, DcbHandle spawn) {
 
 static void RespawnAt(ServerPlayerSlot* slot, DCB* point, int team) {
     if (point->zone && !server_IsSpawnOpen(point, team)) return;
-    if (slot->isSpectator || !spawnq_HasPoint(point)) return RespawnNow(slot, dcb_HandleOf(point));
+    if (slot->is_spectator || !spawnq_HasPoint(point)) return RespawnNow(slot, dcb_HandleOf(point));
     spawnq_Join(point, slot);
     server_SendSpawnGroups(slot);
 }
@@ -129,7 +129,7 @@ void server_RequestRespawn(ServerPlayerSlot* slot, DcbHandle spawn) {
     bool chosen = spawn != SPAWN_ANY && spawn != SPAWN_DEFAULT;
     int team = chosen ? slot->team : server_GetSpawnTeam(*slot);
     if (spawn == SPAWN_DEFAULT && game_Start.game_type == GAMETYPE_CAC) return;
-    if (slot->respawnInPlace) {
+    if (slot->respawn_in_place) {
         if (!chosen) RespawnNow(slot, SPAWN_ANY);
         return;
     }
@@ -148,9 +148,9 @@ void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn, bool announce
     if (!slot->player) return;
     slot->remembered_team = std::exchange(slot->team, 0);
     slot->player->team = 0;
-    slot->isSpectator = true;
-    slot->spectatorView[0] = 1;
-    slot->respawnInPlace = spawn == SPAWN_ANY;   // they watch from where they fell
+    slot->is_spectator = true;
+    slot->spectator_view[0] = 1;
+    slot->respawn_in_place = spawn == SPAWN_ANY;   // they watch from where they fell
     slot->revive_point = slot->player->pose.position;
     RespawnNow(slot, spawn);
     if (announce) net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::SPECTATES, slot->name});
@@ -158,5 +158,5 @@ void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn, bool announce
 
 void server_RequestSpectating(ServerPlayerSlot* slot, DcbHandle spawn) {
     bool allowed = game_Role.network_game && game_Match.mp_permanent_death && cfg_Settings.mpnumspectatorsmax;
-    if (allowed && !game_Session.game_over && !slot->isSpectator) server_MakeSpectator(slot, spawn, /*announce=*/true);
+    if (allowed && !game_Session.game_over && !slot->is_spectator) server_MakeSpectator(slot, spawn, /*announce=*/true);
 }

@@ -95,7 +95,7 @@ bool server_PickSpawnPoint(DCB* player, int markerType) {
 // --- Placing
 
 int server_GetSpawnTeam(const ServerPlayerSlot& slot) {
-    if (!slot.isSpectator || !game_IsTeamGame()) return slot.team;
+    if (!slot.is_spectator || !game_IsTeamGame()) return slot.team;
     if (IsCoopVariant()) return 1;
     if ((slot.player->flags & DCB_DEAD) && slot.remembered_team) return slot.remembered_team;
     return server_State.frame % 2 ? 1 : 2;
@@ -127,7 +127,7 @@ static bool PlaceAtMarker(ServerPlayerSlot* slot) {
 
 static void ChoosePlace(ServerPlayerSlot* slot, DcbHandle spawn) {
     PersonDcb* player = slot->player;
-    if (slot->respawnInPlace) {
+    if (slot->respawn_in_place) {
         player->pose = {slot->revive_point};
         return;
     }

@@ -59,7 +59,7 @@ static void AddStaticObjects(ServerPlayerSlot* slot, BlipBatch* batch) {
         if (IsShown(object) && !(object.flags2 & DCB2_NO_RADAR) && batch->Add(server_GetBlip(object))) return;
     }
     slot->map_cursor = 0;
-    slot->entryFlags &= static_cast<uint8_t>(~ENTRY_OWES_MAP);
+    slot->entry_flags &= static_cast<uint8_t>(~ENTRY_OWES_MAP);
 }
 
 static void AddInsertionPoints(int team, BlipBatch* batch) {
@@ -95,18 +95,18 @@ static void AddPeople(const ServerPlayerSlot* slot, BlipBatch* batch) {
 
 static void AddFlagCarriers(BlipBatch* batch) {
     for (const ServerPlayerSlot& slot : server_Slots())
-        if (slot.IsInGame() && slot.player && slot.carrySeconds > CARRIER_SHOWN_AFTER)
+        if (slot.IsInGame() && slot.player && slot.carry_seconds > CARRIER_SHOWN_AFTER)
             batch->Add(BlipsMessage::Blip{dcb_HandleOf(slot.player), BLIP_FLAG, MAP_COLOUR_NEUTRAL});
 }
 
 void server_SendMapUpdate(ServerPlayerSlot* slot) {
     SendMarkers(slot);
     BlipBatch batch{slot};
-    if (slot->entryFlags & ENTRY_OWES_MAP) AddStaticObjects(slot, &batch);
+    if (slot->entry_flags & ENTRY_OWES_MAP) AddStaticObjects(slot, &batch);
     AddInsertionPoints(slot->team, &batch);
     AddMovingThings(slot, &batch);
     if (!game_Role.network_game) AddPeople(slot, &batch);
-    if (game_Start.game_type == GAMETYPE_FM || game_Start.game_type == GAMETYPE_FB) AddFlagCarriers(&batch);
+    if (gametype_HasNeutralFlag(game_Start.game_type)) AddFlagCarriers(&batch);
     batch.Flush();
     slot->map_offset = (slot->map_offset + 1) % TURNS;
 }

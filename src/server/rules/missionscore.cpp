@@ -123,7 +123,7 @@ void server_OnPlayerHurtByPlayer(DCB* victim, DCB* attacker) {
     other->hurt_by = static_cast<uint8_t>(slot->number);
     other->hurt_by_time = now;
     bool defendsHimself = slot->hurt_by == other->number && now - slot->hurt_by_time <= QUIET_MS;
-    if (defendsHimself || (slot->entryFlags & ENTRY_HURT_A_PLAYER) || now - slot->hurt_stamp <= QUIET_MS) return;
-    slot->entryFlags |= ENTRY_HURT_A_PLAYER | ENTRY_OWES_ZONE_NOTICE;
+    if (defendsHimself || (slot->entry_flags & ENTRY_HURT_A_PLAYER) || now - slot->hurt_stamp <= QUIET_MS) return;
+    slot->entry_flags |= ENTRY_HURT_A_PLAYER | ENTRY_OWES_ZONE_NOTICE;
     slot->hurt_stamp = now;
 }

@@ -18,7 +18,7 @@
 static constexpr Fixed FLAG_ZONE = 20 * FIXED_ONE;
 static constexpr int NEVER = 65535;   // seconds
 
-// By their bit in a slot's zoneBits.
+// By their bit in a slot's zone_bits.
 static constexpr int FLAG_ITEMS[] = {ITEM_ID_FLAG_NEUTRAL, ITEM_ID_FLAG_TEAM_1, ITEM_ID_FLAG_TEAM_2,
                                      ITEM_ID_FLAG_TEAM_4, ITEM_ID_FLAG_TEAM_3};
 
@@ -85,8 +85,8 @@ static uint8_t FindFlags(const DCB* player) {
 
 static void ScoreAlive(ServerPlayerSlot* slot) {
     int quantum = score_GetVar(VAR_ALIVE_QUANTUM);
-    if (++slot->scoreTick < (quantum < 1 ? NEVER : quantum)) return;
-    slot->scoreTick = 0;
+    if (++slot->score_tick < (quantum < 1 ? NEVER : quantum)) return;
+    slot->score_tick = 0;
     score_AddEvent(game_Start.game_type, slot->player, SCORE_ALIVE);
 }
 
@@ -107,10 +107,10 @@ void server_ScorePresence() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.IsInGame() || !slot.player) continue;
         server_SendScoreCounter(&slot);
-        bool present = slot.IsPresent() && !slot.isSpectator;
+        bool present = slot.IsPresent() && !slot.is_spectator;
         if (present && game_Role.network_game) ScoreAlive(&slot);
         uint8_t zones = present ? FindZones(slot.player) : 0;
-        slot.zoneBits = present ? zones | FindFlags(slot.player) : 0;
+        slot.zone_bits = present ? zones | FindFlags(slot.player) : 0;
         ScoreZone(&slot, zones);
     }
 }

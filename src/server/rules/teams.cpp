@@ -38,8 +38,7 @@ void server_ResetTeamRecords() {
 }
 
 int server_CountSides() {
-    int type = game_Start.game_type;
-    bool mayHaveFour = type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || type == GAMETYPE_FB;
+    bool mayHaveFour = gametype_MayHaveFourSides(game_Start.game_type);
     return !game_IsTeamGame() ? 0 : mayHaveFour && game_Match.mp_numteams == 4 ? 4 : 2;
 }
 
@@ -51,7 +50,7 @@ int server_GetSlotResult(ServerPlayerSlot* slot) {
 
 int server_GetTeamResult(int team) {
     int type = game_Start.game_type;
-    if (type == GAMETYPE_AAS || type == GAMETYPE_CAC) return server_Zones.CountTeamMembers(team);
+    if (gametype_HasZones(type)) return server_Zones.CountTeamMembers(team);
     const ServerTeamRecord* record = server_GetTeamRecord(team);
     return stats_GetByGameType(&record->stats, type, record->hold_seconds);
 }
@@ -71,7 +70,7 @@ void server_TickTeamRecords() {
 
 // --- Changing sides
 
-static bool IsOnASide(const ServerPlayerSlot& slot) { return server_IsPlayerSlot(slot) && !slot.isSpectator; }
+static bool IsOnASide(const ServerPlayerSlot& slot) { return server_IsPlayerSlot(slot) && !slot.is_spectator; }
 
 static int CountImbalance() {
     int difference = 0;
@@ -82,7 +81,7 @@ static int CountImbalance() {
 
 bool server_MayPlayFor(const ServerPlayerSlot& slot, int team) {
     std::string password = net_GetSidePassword(team);
-    return slot.isHostSlot || password.empty() || name_Same(slot.password, password);   // the host has set them
+    return slot.is_host_slot || password.empty() || name_Same(slot.password, password);   // the host has set them
 }
 
 std::string server_DescribeNewSide(const std::string& player, int team) {
@@ -93,13 +92,13 @@ std::string server_DescribeNewSide(const std::string& player, int team) {
 // Who came last moves first.
 void server_BalanceSides() {
     int type = game_Start.game_type, last = std::exchange(server_State.last_game_type, type);
-    if (!game_Role.network_game || !game_IsTeamGame() || gametype_IsCoop(type)) return;
-    bool sidesAreNew = !(last & GAMETYPE_BIT_TEAMS) || gametype_IsCoop(last);
+    if (!game_Role.network_game || !gametype_HasSides(type)) return;
+    bool sidesAreNew = !gametype_HasSides(last);
     if (!sidesAreNew && !game_Match.autobalance) return;
     std::vector<ServerPlayerSlot*> latest;
     for (ServerPlayerSlot& slot : server_Slots())
-        if (IsOnASide(slot) && !slot.isHostSlot) latest.push_back(&slot);
-    std::ranges::stable_sort(latest, std::greater(), &ServerPlayerSlot::addTick);
+        if (IsOnASide(slot) && !slot.is_host_slot) latest.push_back(&slot);
+    std::ranges::stable_sort(latest, std::greater(), &ServerPlayerSlot::add_tick);
     int imbalance = CountImbalance();
     for (ServerPlayerSlot* slot : latest) {
         if (std::abs(imbalance) <= 1) return;
@@ -112,12 +111,12 @@ void server_BalanceSides() {
 }
 
 void server_LeaveFireTeam(ServerPlayerSlot* slot) {
-    slot->fireTeamLeader = NO_SLOT;
-    slot->fireTeamRole = 0;
+    slot->fire_team_leader = NO_SLOT;
+    slot->fire_team_role = 0;
     net_Send(Relayed(ToTeam(slot->team)), FireTeamMessage{NOBODY, slot->number});
     for (int line : {0, 1}) net_Send(Relayed(ToPlayer(slot)), OrdersMessage{line});
     for (ServerPlayerSlot& member : server_Slots())
-        if (member.inUse && member.fireTeamLeader == slot->number) server_LeaveFireTeam(&member);
+        if (member.in_use && member.fire_team_leader == slot->number) server_LeaveFireTeam(&member);
 }
 
 static void MoveSlot(ServerPlayerSlot* slot, int team) {

@@ -41,7 +41,7 @@ static int AllowedClass(int asked) {
 
 static bool MayChange(const ServerPlayerSlot& slot) {
     bool plays = slot.IsInGame() && !(slot.player->flags & DCB_DEAD);
-    return !plays || (slot.entryFlags & ENTRY_FREE_LOADOUT) || server_State.start_countdown ||
+    return !plays || (slot.entry_flags & ENTRY_FREE_LOADOUT) || server_State.start_countdown ||
            (slot.player->flags & DCB_AT_ARMORY);
 }
 
@@ -80,9 +80,9 @@ static bool MayTakeClass(const ServerPlayerSlot& slot, int asked) {
 static void TakeClass(ServerPlayerSlot* slot, int characterClass) {
     server_SetClass(slot, characterClass);
     if (net_Manager.game_type == NET_ONLINE) lobby_PlayerVars.SetInt(slot->number, "PlayerType", characterClass);
-    bool free = slot->entryFlags & ENTRY_FREE_LOADOUT;
+    bool free = slot->entry_flags & ENTRY_FREE_LOADOUT;
     if (!free && slot->IsInGame()) slot->waits.armory = game_Match.armorytimer;
-    slot->entryFlags &= static_cast<uint8_t>(~ENTRY_FREE_LOADOUT);
+    slot->entry_flags &= static_cast<uint8_t>(~ENTRY_FREE_LOADOUT);
 }
 
 // The dead are armed when they return, and who sits at a gun keeps it.
@@ -96,8 +96,8 @@ void server_OnLoadout(ServerPlayerSlot* slot, const LoadoutRequest& request) {
     if (!MayChange(*slot) || !MayTakeClass(*slot, request.character_class) || (game_IsTeamGame() && !knownSide))
         return server_SendLoadout(slot);
     int characterClass =
-        AllowedClass(request.character_class ? request.character_class : static_cast<int>(slot->playerClass));
-    slot->loadoutBlock = PackAllowed(*slot, request, characterClass);
+        AllowedClass(request.character_class ? request.character_class : static_cast<int>(slot->player_class));
+    slot->loadout_block = PackAllowed(*slot, request, characterClass);
     TakeClass(slot, characterClass);
     server_RearmSlot(slot);
     if (request.selected >= 0 && request.selected < WEAPON_SLOTS && HasFreeHands(*slot->player)) {

@@ -1,5 +1,4 @@
 #include "server/slots/admit.h"
-#include "combat/rules/spawn/spawnqueues.h"
 #include "core/log/log.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
@@ -15,6 +14,7 @@
 #include "net/session/session.h"
 #include "platform/system/timer.h"
 #include "server/life/respawn.h"
+#include "server/rules/spawn/spawnqueues.h"
 #include "server/rules/teams.h"
 #include "server/senders.h"
 #include "server/server.h"
@@ -44,15 +44,15 @@ static uint32_t UsableClass(int asked) { return asked >= FIRST_CLASS && asked <=
 // --- Sides
 
 static int CountOnTeam(int team) {
-    auto playsThere = [team](const auto& s) { return server_IsPlayerSlot(s) && !s.isSpectator && s.team == team; };
+    auto playsThere = [team](const auto& s) { return server_IsPlayerSlot(s) && !s.is_spectator && s.team == team; };
     return static_cast<int>(std::ranges::count_if(server_Slots(), playsThere));
 }
 
 static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
-    if (!game_Role.network_game || gametype_IsCoop(game_Start.game_type) || !game_IsTeamGame()) return 1;
+    if (!game_Role.network_game || !gametype_HasSides(game_Start.game_type)) return 1;
     int teams = server_CountSides();
     bool hasWish = wish >= 1 && wish <= teams;
-    if (slot.isSpectator) return hasWish ? wish : 1;
+    if (slot.is_spectator) return hasWish ? wish : 1;
 
     // Their password's sides; without one, those that have none.
     auto isTheirs = [&slot](int team) {
@@ -72,8 +72,8 @@ static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
 
 // Who asks for a side reads why they play on the other one.
 static const char* WhyNot(const ServerPlayerSlot& slot, int wish) {
-    bool hasSides = game_IsTeamGame() && !gametype_IsCoop(game_Start.game_type);
-    if (!hasSides || slot.isSpectator || wish < 1 || wish > 2 || slot.team == wish) return "";
+    bool hasSides = gametype_HasSides(game_Start.game_type);
+    if (!hasSides || slot.is_spectator || wish < 1 || wish > 2 || slot.team == wish) return "";
     std::string password = net_GetSidePassword(3 - wish);   // the other side's
     return !password.empty() && name_Same(slot.password, password) ? "SIDE_PASSWORD" : "SIDE_DEALT";
 }
@@ -105,7 +105,7 @@ static PersonDcb* FindMissionPlayer() {
 }
 
 static PersonDcb* MakePerson(const ServerPlayerSlot& slot) {
-    int item = itm_FindById(PLAYER_ITEM_BASE + static_cast<int>(slot.playerClass));
+    int item = itm_FindById(PLAYER_ITEM_BASE + static_cast<int>(slot.player_class));
     auto* person = item ? dcb_AsPerson(dcb_AllocObject(POOL_PEOPLE, /*key=*/1)) : nullptr;
     if (!person) {
         log_Problem("%s gets no object: their class has no item, or there are too many people", slot.name.c_str());
@@ -123,17 +123,17 @@ static PersonDcb* MakePerson(const ServerPlayerSlot& slot) {
 }
 
 void server_CreatePlayerObject(ServerPlayerSlot* slot) {
-    bool fromMission = slot->isHostSlot && !game_Role.network_game;
+    bool fromMission = slot->is_host_slot && !game_Role.network_game;
     PersonDcb* player = slot->player = fromMission ? FindMissionPlayer() : MakePerson(*slot);
     if (!player) return;
-    player->connection = slot->connectionId;
-    player->character_class = static_cast<int32_t>(slot->playerClass);
+    player->connection = slot->connection_id;
+    player->character_class = static_cast<int32_t>(slot->player_class);
     if (!fromMission) dcb_SetFullHealth(player);   // with the bonus of their class
     std::snprintf(player->name, sizeof player->name, "%s", slot->name.c_str());
     server_SetSlotTeam(slot, slot->team);
     player->original_team = player->team;
     server_ProtectPlayer(player);
-    if (slot->isSpectator) server_HideSpectator(player);
+    if (slot->is_spectator) server_HideSpectator(player);
     server_LoadSlotWeapons(slot);
     server_ListSlotWeapons(slot);
     server_ReloadSlotWeapons(slot);
@@ -147,15 +147,15 @@ static std::vector<ServerSquad>::iterator FindSquad(int id) {
 
 static void JoinSquad(ServerPlayerSlot* slot, const NetworkConnection* peer) {
     if (!peer || !peer->squad_id) return;
-    slot->squadId = peer->squad_id;
-    if (server_CountSquadMembers(slot->squadId) > 1) return;
+    slot->squad_id = peer->squad_id;
+    if (server_CountSquadMembers(slot->squad_id) > 1) return;
     server_State.squads.push_back({peer->squad_id, peer->squad_name, peer->squad_tag});
     net_Send(TO_REMOTE_SLOTS, SquadMessage{SquadMessage::JOINED, peer->squad_id, peer->squad_name, peer->squad_tag});
     net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::SQUAD_JOINED, peer->squad_name});
 }
 
 static void LeaveSquad(ServerPlayerSlot* slot) {
-    int id = std::exchange(slot->squadId, 0);
+    int id = std::exchange(slot->squad_id, 0);
     auto squad = FindSquad(id);
     if (squad == server_State.squads.end() || server_CountSquadMembers(id) > 0) return;
     net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::SQUAD_LEFT, squad->name});
@@ -167,25 +167,25 @@ static void LeaveSquad(ServerPlayerSlot* slot) {
 
 static void Bind(ServerPlayerSlot* slot, const PlayerAddRequest& request) {
     slot->connection = request.connection;
-    slot->connectionId = request.connectionId;
+    slot->connection_id = request.connection_id;
     if (request.connection) request.connection->slot = slot;
 }
 
 static void Fill(ServerPlayerSlot* slot, const PlayerAddRequest& request) {
     bool sidesAreDealt = game_Start.game_type == GAMETYPE_TDM && (game_Match.autobalance || cfg_Settings.balance_join);
     server_ClearSlot(slot);
-    slot->inUse = true;
+    slot->in_use = true;
     stats_ResetSlotRecords(slot);
     Bind(slot, request);
-    slot->isSpectator = request.isSpectator;
-    slot->addTick = time_TickMs();
+    slot->is_spectator = request.is_spectator;
+    slot->add_tick = time_TickMs();
     server_SetSlotName(slot, text_Printable(request.name));
     JoinSquad(slot, request.connection);
     slot->password = request.password.substr(0, 16);
     TakeLooks(slot, request.skins, request.voices);
     server_SetSlotTeam(slot, ChooseTeam(*slot, sidesAreDealt ? TEAM_ANY : request.team));
     slot->side_reason = WhyNot(*slot, request.team);
-    slot->playerClass = UsableClass(request.playerClass);
+    slot->player_class = UsableClass(request.player_class);
     if (server_State.join_steps) server_CreatePlayerObject(slot);
 }
 
@@ -198,19 +198,19 @@ static void Publish(const ServerPlayerSlot& slot) {
                          peer ? VexaNet::AddrPortToText(peer->address, peer->port) : std::string());
     lobby_PlayerVars.Set(slot.number, "PlayerPCID", peer ? peer->info.pc_id : std::string());
     lobby_PlayerVars.SetInt(slot.number, "PlayerTeam", slot.team);
-    lobby_PlayerVars.SetInt(slot.number, "PlayerType", static_cast<int>(slot.playerClass));
+    lobby_PlayerVars.SetInt(slot.number, "PlayerType", static_cast<int>(slot.player_class));
     QZUClientManager::HostPlayerAdded(&slot);
-    if (!slot.isHostSlot) QZUClientManager::UpdateHost(/*all=*/false);
+    if (!slot.is_host_slot) QZUClientManager::UpdateHost(/*all=*/false);
 }
 
 ServerPlayerSlot* server_PlayerAdd(const PlayerAddRequest& request) {
     if (!server_GetHostSlot()) return nullptr;
-    ServerPlayerSlot* slot = request.isLoopback ? server_GetHostSlot() : server_FindFreeSlot();
+    ServerPlayerSlot* slot = request.is_loopback ? server_GetHostSlot() : server_FindFreeSlot();
     if (!slot) {
         server_Log("server_PlayerAdd(): Unable to find empty slot!?");
         return nullptr;
     }
-    if (request.isLoopback)
+    if (request.is_loopback)
         Bind(slot, request);
     else
         Fill(slot, request);
@@ -226,13 +226,13 @@ ServerPlayerSlot* server_PlayerAdd(const PlayerAddRequest& request) {
 
 ServerPlayerSlot* server_NewSlotForPeer(NetworkConnection* peer) {
     const NetJoinInfo& info = peer->info;
-    PlayerAddRequest request{.connection = peer, .isLoopback = peer->IsLocal(), .connectionId = peer->connection_id};
+    PlayerAddRequest request{.connection = peer, .is_loopback = peer->IsLocal(), .connection_id = peer->connection_id};
     if (peer->IsLocal()) return server_PlayerAdd(request);
     request.name = info.player_name;
     request.password = info.password;
     request.team = info.side < 0 ? TEAM_ANY : static_cast<uint8_t>(info.side + 1);
-    request.playerClass = info.classes[info.side != 0];
-    request.isSpectator = peer->spectator;
+    request.player_class = info.classes[info.side != 0];
+    request.is_spectator = peer->spectator;
     for (int side = 0; side < 2; ++side) {
         request.skins[side] = info.skins[side];
         request.voices[side] = static_cast<uint8_t>(info.voices[side]);
@@ -244,11 +244,11 @@ void server_InitLocalPlayerSlot(const NetJoinInfo& info) {
     ServerPlayerSlot* slot = server_GetHostSlot();
     if (!slot || !game_Role.client) return;
     server_SetSlotName(slot, info.player_name);
-    slot->isSpectator = info.spectator;
+    slot->is_spectator = info.spectator;
     TakeLooks(slot, info.skins, info.voices);
-    server_SetSlotTeam(slot, info.side >= 0 ? info.side + 1 : slot->isSpectator ? 0 : 1);
-    slot->playerClass = UsableClass(info.classes[SideOf(slot->team)]);
-    slot->loadoutBlock = game_Start.loadout;
+    server_SetSlotTeam(slot, info.side >= 0 ? info.side + 1 : slot->is_spectator ? 0 : 1);
+    slot->player_class = UsableClass(info.classes[SideOf(slot->team)]);
+    slot->loadout_block = game_Start.loadout;
 }
 
 // --- Going
@@ -259,10 +259,10 @@ static void Unbind(ServerPlayerSlot* slot) {
 }
 
 void server_PlayerRemove(ServerPlayerSlot* slot) {
-    if (!slot || !slot->inUse) return;
+    if (!slot || !slot->in_use) return;
     lobby_PlayerVars.RemoveGroup(slot->number);
     QZUClientManager::HostPlayerRemoved(slot);
-    if (!slot->isHostSlot) {
+    if (!slot->is_host_slot) {
         if (game_Role.network_game && net_Manager.hosting) stats_CountRemoval(*slot);
         stats_SetPlayerState(slot, STATS_NONE);
         stats_SendSlotReport(*slot);
@@ -270,7 +270,7 @@ void server_PlayerRemove(ServerPlayerSlot* slot) {
     }
     server_ForgetVotes(slot->number);
     Unbind(slot);
-    if (slot->isHostSlot) return sph_RemovePlayer(slot->player);
+    if (slot->is_host_slot) return sph_RemovePlayer(slot->player);
     net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::LEFT, slot->name, slot->team});
     LeaveSquad(slot);
     spawn_RemoveFromQueues(slot);

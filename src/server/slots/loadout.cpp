@@ -11,29 +11,29 @@
 // The kind of round that they chose for a weapon holds for all that fire the same ammunition.
 static void TakeArmourGrades(ServerPlayerSlot* slot) {
     slot->armour_grades = {};
-    for (const LoadoutItem& item : loadout_Unpack(slot->loadoutBlock))
+    for (const LoadoutItem& item : loadout_Unpack(slot->loadout_block))
         if (const WeaponDef* weapon = wpn_GetDefByName(item.name); weapon && item.type > 0)
             slot->armour_grades[static_cast<uint8_t>(weapon->round_type)] = static_cast<uint8_t>(item.type);
 }
 
 void server_LoadSlotWeapons(ServerPlayerSlot* slot) {
     if (!slot->player) return;
-    mainmenu_UnpackLoadout(&slot->loadoutNames, slot->loadoutBlock);
+    mainmenu_UnpackLoadout(&slot->loadout_names, slot->loadout_block);
     TakeArmourGrades(slot);
     slot->ammo = {};
     wpn_ClearSlots(slot->weapons.data(), slot->player);
-    wpnslots_loadall(slot->weapons.data(), slot->player, slot->loadoutNames);
+    wpnslots_loadall(slot->weapons.data(), slot->player, slot->loadout_names);
 }
 
 void server_ListSlotWeapons(ServerPlayerSlot* slot) {
-    slot->loadoutNames = {};
+    slot->loadout_names = {};
     size_t next = 0;
     for (const WeaponSlot& held : slot->weapons)
-        if (held.weapon && next < slot->loadoutNames.size()) slot->loadoutNames[next++] = {true, held.weapon->name};
+        if (held.weapon && next < slot->loadout_names.size()) slot->loadout_names[next++] = {true, held.weapon->name};
 }
 
 void server_ResetSlotWeapons(ServerPlayerSlot* slot) {
-    for (const LoadoutWeapon& entry : slot->loadoutNames) {
+    for (const LoadoutWeapon& entry : slot->loadout_names) {
         WeaponDef* weapon = entry.inUse && slot->player ? wpn_GetDefByName(entry.name) : nullptr;
         if (weapon) wpn_InitSlotForDef(slot->weapons.data(), weapon, slot->player);
     }
@@ -41,7 +41,7 @@ void server_ResetSlotWeapons(ServerPlayerSlot* slot) {
 
 void server_RefillLoadout(ServerPlayerSlot* slot) {
     if (!slot->player) return;
-    if (slot->respawnInPlace)
+    if (slot->respawn_in_place)
         wpn_FillClips(slot->weapons.data(), slot->player);
     else
         wpn_GiveLoadoutRounds(slot->weapons.data(), slot->player, /*packedLoadout=*/{});
@@ -54,7 +54,7 @@ void server_ReloadSlotWeapons(ServerPlayerSlot* slot) {
 
 void server_SetClass(ServerPlayerSlot* slot, int characterClass) {
     if (!slot->player) return;
-    slot->playerClass = static_cast<uint32_t>(characterClass);
+    slot->player_class = static_cast<uint32_t>(characterClass);
     bool changes = std::exchange(slot->player->character_class, characterClass) != characterClass;
     charattr_Dress(slot->player);
     if (changes) net_Send(Relayed(TO_REMOTE_PLAYERS), server_DescribePlayer(*slot, INFO_CLASS));
@@ -64,12 +64,12 @@ void server_RearmSlot(ServerPlayerSlot* slot) {
     if (!slot->player) return;
     server_LoadSlotWeapons(slot);
     server_ListSlotWeapons(slot);
-    wpn_GiveLoadoutRounds(slot->weapons.data(), slot->player, slot->loadoutBlock);
+    wpn_GiveLoadoutRounds(slot->weapons.data(), slot->player, slot->loadout_block);
 }
 
 void server_SendLoadout(ServerPlayerSlot* slot) {
-    LoadoutMessage message{static_cast<int>(slot->playerClass)};
-    for (const LoadoutItem& item : loadout_Unpack(slot->loadoutBlock))
+    LoadoutMessage message{static_cast<int>(slot->player_class)};
+    for (const LoadoutItem& item : loadout_Unpack(slot->loadout_block))
         if (int weapon = wpn_FindByName(item.name); weapon != WEAPON_NONE)
             message.entries.push_back({weapon, {item.amount[0], item.amount[1], item.type}});
     net_Send(ToSlot(slot), std::move(message));
@@ -77,6 +77,6 @@ void server_SendLoadout(ServerPlayerSlot* slot) {
 
 void server_UpdateCarriedWeights() {
     for (ServerPlayerSlot& slot : server_Slots())
-        if (slot.inUse && slot.player)
+        if (slot.in_use && slot.player)
             slot.player->carried_weight = wpn_GetCarriedWeight(slot.weapons.data(), slot.player);
 }

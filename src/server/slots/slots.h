@@ -70,7 +70,7 @@ inline constexpr int REPLICATED_OBJECTS = 1456;   // the people, then the moving
 
 // What the client was last told of each object.
 struct SlotReplication {
-    std::array<uint8_t, REPLICATED_OBJECTS> age = {}, sentHeading = {}, sentMotion = {};
+    std::array<uint8_t, REPLICATED_OBJECTS> age = {}, sent_heading = {}, sent_motion = {};
     std::array<bool, REPLICATED_OBJECTS> visible = {};   // to them, when it was last tested
 };
 
@@ -94,11 +94,11 @@ private:
 struct ServerPlayerSlot {
     // --- who
     PersonDcb* player = nullptr;   // null between missions
-    bool inUse = false;
-    bool isHostSlot = false;   // never punted, disconnected or published
-    uint8_t clientLevel = 0;
+    bool in_use = false;
+    bool is_host_slot = false;   // never punted, disconnected or published
+    uint8_t client_level = 0;
     int32_t number = 0;   // its index; kept when the slot is cleared
-    int32_t connectionId = 0;
+    int32_t connection_id = 0;
     NetworkConnection* connection = nullptr;
     SlotState state = SLOT_FREE;
     std::string name, password;
@@ -106,24 +106,24 @@ struct ServerPlayerSlot {
     const char* side_reason = "";             // why it is not the one they asked for: a text, until they have entered
     uint16_t skin = 0, side_skins[2] = {};    // avatar codes: in use, and as chosen for each side
     uint8_t voice = 0, side_voices[2] = {};   // likewise
-    uint32_t playerClass = 8;
-    int32_t squadId = 0;
-    uint32_t addTick = 0, enterTick = 0;   // milliseconds of the system
-    int32_t enterValue = 0;
+    uint32_t player_class = 8;
+    int32_t squad_id = 0;
+    uint32_t add_tick = 0, enter_tick = 0;   // milliseconds of the system
+    int32_t enter_value = 0;
     uint32_t session_number = 0;   // drawn once
-    int32_t request3Value = 0;     // not 0: medics learn of them only when they call
+    int32_t request3_value = 0;    // not 0: medics learn of them only when they call
 
-    bool isSpectator = false;
-    uint8_t spectatorView[2] = {};
+    bool is_spectator = false;
+    uint8_t spectator_view[2] = {};
     uint8_t remembered_team = 0;   // for which a spectator plays the next mission; 0: they go on watching
-    bool noPunt = false;
-    bool checksExempt = false;
+    bool no_punt = false;
+    bool checks_exempt = false;
 
     // --- in the player list
-    uint8_t fireTeamLeader = NO_SLOT, fireTeamRole = 0;
+    uint8_t fire_team_leader = NO_SLOT, fire_team_role = 0;
     uint8_t vote = NO_SLOT;
-    uint8_t listStatus = 0;   // quality of the connection, 0 to 4
-    bool listChanged = false;
+    uint8_t list_status = 0;   // quality of the connection, 0 to 4
+    bool list_changed = false;
     bool wants_statistics = false;
     Bytes profile;                                // as their client describes them; no rule reads it, nor the next
     std::array<int32_t, 4> quality_report = {};   // their client's account of the line
@@ -136,27 +136,27 @@ struct ServerPlayerSlot {
     PlayerStats stats;
     int32_t told_points = 0;         // the points that the client was last told
     int32_t result = 0;              // server_GetSlotResult
-    int32_t scoreTick = 0;           // seconds alive since the last bonus
-    uint8_t zoneBits = 0;            // bit 0 in a zone, bit t in one of team t; rebuilt once a second
+    int32_t score_tick = 0;          // seconds alive since the last bonus
+    uint8_t zone_bits = 0;           // bit 0 in a zone, bit t in one of team t; rebuilt once a second
     int32_t zone_seconds = 0;        // that they have stood in zones; on the hill they decide the match
     int32_t zone_stay_seconds = 0;   // of them since they last came into one; 0: they are in none
-    int32_t carrySeconds = 0;
+    int32_t carry_seconds = 0;
     uint32_t hurt_stamp = 0;     // milliseconds of the system
     uint8_t hurt_by = NO_SLOT;   // the player who did it last
     uint32_t hurt_by_time = 0;   // likewise
-    StatsTimes slotStats[2];     // SlotRecord; for the reports
+    StatsTimes slot_stats[2];    // SlotRecord; for the reports
 
     // --- life
     SlotWaits waits;
-    int32_t framesFree = 0, framesAlive = 0;
-    int32_t deadSeconds = 0;
-    int32_t breathCounter = 0;   // steps of 32 frames under water
-    bool medicRequested = false;
-    bool changes_side = false;     // dies of it, which is no news
-    bool respawnInPlace = false;   // revived: they come back at revive_point
+    int32_t frames_free = 0, frames_alive = 0;
+    int32_t dead_seconds = 0;
+    int32_t breath_counter = 0;   // steps of 32 frames under water
+    bool medic_requested = false;
+    bool changes_side = false;       // dies of it, which is no news
+    bool respawn_in_place = false;   // revived: they come back at revive_point
     FixedVec revive_point, spawn_position;
-    uint8_t entryFlags = 0;   // EntryFlag
-    int32_t entryCounters[2] = {};
+    uint8_t entry_flags = 0;   // EntryFlag
+    int32_t entry_counters[2] = {};
     FireClock fire_clock;
     uint8_t last_aim = 0;       // AimFlag of the last shot that they reported
     bool has_dropped = false;   // their weapon, since they died
@@ -165,18 +165,18 @@ struct ServerPlayerSlot {
     std::array<WeaponSlot, WEAPON_SLOTS> weapons;
     AmmoPools ammo;
     std::array<uint8_t, 256> armour_grades = {};   // by ammunition index: 0, 1 or 2
-    LoadoutList loadoutNames = {};
-    std::string loadoutBlock;   // see game/settings/loadout.h
+    LoadoutList loadout_names = {};
+    std::string loadout_block;   // see game/settings/loadout.h
 
     // --- what is sent to them
-    int16_t setupStep = 0, worldStep = 0, worldCursor = 0;
+    int16_t setup_step = 0, world_step = 0, world_cursor = 0;
     std::vector<DcbHandle> missed_objects;   // new ones since they began to get the world
     std::vector<Bytes> missed_actions;       // of scripts on objects since then: bodies of ScriptMessage
-    UpdateMode updateMode = UPDATE_REMOTE;
-    uint8_t updateCounter = 0;
-    bool halveBudget = false;
-    int32_t lastRoundStamp = 0;   // server frame of the last round that they were given; 0: none
-    int32_t pingTimer = 0;        // frames
+    UpdateMode update_mode = UPDATE_REMOTE;
+    uint8_t update_counter = 0;
+    bool halve_budget = false;
+    int32_t last_round_stamp = 0;   // server frame of the last round that they were given; 0: none
+    int32_t ping_timer = 0;         // frames
     LatencyRecord latency;
     int32_t line_problems = 0;   // packets that failed, since the quality meter looked
     int32_t map_timer = 0, map_cursor = 0, map_offset = 0;
@@ -184,14 +184,14 @@ struct ServerPlayerSlot {
     SlotReplication replication;
 
     // --- checks
-    uint32_t weaponCheckKey = 0, ammoCheckKey = 0;
+    uint32_t weapon_check_key = 0, ammo_check_key = 0;
     SlotChecks checks;
     uint32_t counter = 0;                                       // periods, see server_SendSlotCounter
     uint32_t counter_first_time = 0, counter_period_time = 0;   // milliseconds of the system
 
-    bool IsInGame() const { return inUse && state == SLOT_IN_GAME; }
+    bool IsInGame() const { return in_use && state == SLOT_IN_GAME; }
     bool IsPresent() const;   // in the game, alive and to be seen
-    // Tells the peer why, and closes. Never the host's own slot or one with noPunt.
+    // Tells the peer why, and closes. Never the host's own slot or one with no_punt.
     int Disconnect(std::string_view text, int code, std::string_view reason);
 };
 

@@ -2,7 +2,6 @@
 #include "audio/banks/bank.h"
 #include "audio/voices/voices.h"
 #include "combat/rounds/traces/traces.h"
-#include "combat/rules/spawn/spawnqueues.h"
 #include "core/math/distance.h"
 #include "game/text/gametext.h"
 #include "hud/markers.h"
@@ -10,6 +9,7 @@
 #include "net/messages/combat.h"
 #include "net/session/send.h"
 #include "server/map/markers.h"
+#include "server/rules/spawn/spawnqueues.h"
 #include "server/slots/slots.h"
 #include "server/talk/talk.h"
 #include "world/objects/dcb/pools.h"
@@ -143,9 +143,9 @@ void server_OnMedicCall(ServerPlayerSlot* slot, const MedicRequest&) {
     Recipients medics = ToMedics(slot->team);
     medics.word |= TARGET_NOT_SLOT;
     medics.slot = slot;
-    if (slot->request3Value && !slot->medicRequested)
+    if (slot->request3_value && !slot->medic_requested)
         net_Send(Relayed(medics), WoundedMessage{dcb_HandleOf(wounded), slot->waits.medic});
-    slot->medicRequested = true;
+    slot->medic_requested = true;
 
     TextMessage cry{CHANNEL_TEAM, slot->number, txt_Fill(text_GetGameString("Server", "STRSRV_MEDREQ"), {slot->name})};
     net_Send(Relayed(medics), cry);

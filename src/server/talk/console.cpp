@@ -29,7 +29,7 @@ static void ToggleNetLog(ServerPlayerSlot* slot) {
 bool server_ClientTextCommand(std::string_view text, ServerPlayerSlot* slot) {
     std::string_view word = FirstWord(text);
     if (name_Same(word, "STAT")) return true;
-    if (!name_Same(word, "NETLOG") || (slot && !slot->isHostSlot)) return false;
+    if (!name_Same(word, "NETLOG") || (slot && !slot->is_host_slot)) return false;
     ToggleNetLog(slot);
     return true;
 }

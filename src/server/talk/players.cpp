@@ -48,7 +48,7 @@ void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest&) {
     uint32_t period =
         static_cast<uint32_t>(std::max(game_Match.changeteaminterval, 1)) * 1000;   // everybody hears of it
     uint32_t since = now - slot->side_switch_time;
-    bool hasSides = game_IsTeamGame() && !gametype_IsCoop(game_Start.game_type);
+    bool hasSides = gametype_HasSides(game_Start.game_type);
     bool allowed = hasSides && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM);
     if (!allowed) return Refuse(slot, "SIDE_DEALT");
     if (slot->side_switch_time && since < period)
@@ -85,7 +85,7 @@ void server_ForgetVotes(int against) {
 static int CountVoters() { return static_cast<int>(std::ranges::count_if(server_Slots(), server_IsPlayerSlot)); }
 
 static int CountVotes(const ServerPlayerSlot& against) {
-    auto isAgainst = [&](const ServerPlayerSlot& slot) { return slot.inUse && slot.vote == against.number; };
+    auto isAgainst = [&](const ServerPlayerSlot& slot) { return slot.in_use && slot.vote == against.number; };
     return static_cast<int>(std::ranges::count_if(server_Slots(), isAgainst));
 }
 
@@ -96,7 +96,7 @@ static int VotesNeeded() {
 void server_EvaluateVotes() {
     if (CountVoters() < game_Match.votenumplayersreq) return;
     for (ServerPlayerSlot& accused : server_Slots()) {
-        if (!accused.inUse || accused.isHostSlot || CountVotes(accused) < VotesNeeded()) continue;
+        if (!accused.in_use || accused.is_host_slot || CountVotes(accused) < VotesNeeded()) continue;
         server_ForgetVotes(accused.number);
         server_PuntSlot(&accused, PUNT_VOTED_OFF, "", "VOTEDOFF");
         server_BroadcastText(txt_Fill(text_GetGameString("Server", "VOTED_OUT"), {accused.name}));
@@ -117,9 +117,9 @@ static void AnnounceVote(ServerPlayerSlot* slot, const ServerPlayerSlot& against
 void server_OnVote(ServerPlayerSlot* slot, const VoteRequest& vote) {
     if (vote.slot == NOBODY) slot->vote = NO_SLOT;   // they have thought better of it
     const ServerPlayerSlot* against = server_GetSlot(vote.slot);
-    if (!against || !against->inUse || against == slot || slot->vote == vote.slot) return;
+    if (!against || !against->in_use || against == slot || slot->vote == vote.slot) return;
     if (!game_Match.puntvote) return Refuse(slot, "VOTE_OFF");
-    if (against->isHostSlot) return Refuse(slot, "VOTE_HOST");
+    if (against->is_host_slot) return Refuse(slot, "VOTE_HOST");
     slot->vote = static_cast<uint8_t>(vote.slot);
     AnnounceVote(slot, *against);
     server_EvaluateVotes();
@@ -136,8 +136,8 @@ void server_OnNextSquad(ServerPlayerSlot* slot, const NextSquadRequest& request)
 
 void server_OnListQuality(ServerPlayerSlot* slot, const QualityRequest& report) {
     auto level = static_cast<uint8_t>(std::min<int>(report.level, QUALITY_MOST));
-    slot->listChanged |= slot->listStatus != level;
-    slot->listStatus = level;
+    slot->list_changed |= slot->list_status != level;
+    slot->list_status = level;
 }
 
 void server_OnQualityReport(ServerPlayerSlot* slot, const QualityReportRequest& report) {

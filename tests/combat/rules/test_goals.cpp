@@ -1,6 +1,6 @@
 // The objective pointer of the network games.
 #include "combat/player/aim/goals.h"
-#include "combat/rules/match.h"
+#include "server/rules/match.h"
 #include "world/objects/dcb/life.h"
 
 using FlagGoals = MatchTest;

@@ -1,9 +1,9 @@
 // Points: the file that sets them, and what players get in a game.
 #include "combat/arms/armedgame.h"
-#include "combat/rules/match.h"
 #include "combat/rules/score/gameinfo.h"
 #include "combat/rules/score/scoring.h"
 #include "core/files/files.h"
+#include "server/rules/match.h"
 #include "server/server.h"
 
 using Scores = MatchTest;
@@ -53,13 +53,30 @@ TEST_F(Scores, AFileOfAnotherVersionIsKeptBeside) {
     EXPECT_EQ(ReadText("score.ini.damaged"), old);
 }
 
+// The compiler sees to it that each type's result is counted; whoever forgets the lists is told here.
+TEST_F(Scores, EveryGameTypeIsListedAndHasItsPoints) {
+    PlayerStats stats;
+    stats.counters.fill(1);
+    for (int type = 0; type < 0x100000; ++type) {
+        bool isCounted = stats_GetByGameType(&stats, type, /*hillSeconds=*/1);
+        bool isListed = std::ranges::count(GAMETYPES, type) > 0;
+        if (isCounted != isListed) ADD_FAILURE() << "GAMETYPES is wrong about 0x" << std::hex << type;
+    }
+    for (GameType type : GAMETYPES) {
+        if (type == GAMETYPE_SINGLE) continue;
+        game_Start.game_type = type;
+        EXPECT_NE(score_GetRecordIndex(type), RECORD_OTHER) << game_GetGameTypeName(type, /*form=*/1);
+        EXPECT_GT(score_GetVar(VAR_ENEMY_KILL), 0) << game_GetGameTypeName(type, /*form=*/1);
+    }
+}
+
 TEST_F(Scores, KillsOfEveryKind) {
     ServerPlayerSlot *blue = Join(1), *mate = Join(1), *red = Join(2);
     auto kill = [&](DCB* victim) { score_AddEvent(GAMETYPE_CTF, blue->player, SCORE_KILL, victim); };
     red->player->carried = Make(4093);
     red->player->flags2 |= DCB2_HEAD_SHOT;
     blue->player->control = CONTROL_PRONE;
-    blue->zoneBits = 1 | 1 << 2;
+    blue->zone_bits = 1 | 1 << 2;
     kill(red->player);
     EXPECT_EQ(Count(blue, STAT_POINTS), 5 + 5 + 5);
     EXPECT_EQ(TeamCount(1, STAT_POINTS), 15);
@@ -73,7 +90,7 @@ TEST_F(Scores, KillsOfEveryKind) {
         EXPECT_EQ(Count(blue, once), 1) << once;
     EXPECT_EQ(Count(blue, STAT_ME_IN_MY_ZONE_KILLS) + Count(blue, STAT_THEM_IN_ZONE_KILLS), 0);
 
-    red->isSpectator = true;
+    red->is_spectator = true;
     kill(red->player);
     EXPECT_EQ(Count(blue, STAT_ENEMY_KILLS), 1);
     EXPECT_EQ(score_AddEvent(GAMETYPE_CTF, blue->player, SCORE_RESPAWN), -1);
@@ -102,8 +119,8 @@ TEST_F(Scores, EachDeedHasItsPointsAndAFlagCountsForWhoBroughtIt) {
 
 TEST_F(Scores, LeadersGetTheirShare) {
     ServerPlayerSlot *chief = Join(1), *leader = Join(1), *soldier = Join(1);
-    soldier->fireTeamLeader = static_cast<uint8_t>(leader->number);
-    leader->fireTeamLeader = static_cast<uint8_t>(chief->number);
+    soldier->fire_team_leader = static_cast<uint8_t>(leader->number);
+    leader->fire_team_leader = static_cast<uint8_t>(chief->number);
     score_AddEvent(GAMETYPE_TDM, leader->player, SCORE_SHOT, nullptr, 1000);   // the record has its owner now
     score_AddEvent(GAMETYPE_TDM, soldier->player, SCORE_TAKEOVER);
     EXPECT_EQ(Count(soldier, STAT_POINTS), 12);

@@ -1,5 +1,4 @@
 // What the death screen says: the spawn points and who waits there, the timers, and what to do.
-#include "combat/rules/takeover/status.h"
 #include "core/text/format.h"
 #include "core/text/textres.h"
 #include "game/actions/actions.h"
@@ -14,6 +13,7 @@
 #include "menu/widgets/lists/list.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
+#include "net/client/world/takeovers.h"
 #include "net/session/session.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"

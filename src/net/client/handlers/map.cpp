@@ -1,10 +1,10 @@
 // What the server says about places: blips, markers, takeovers, and the vehicles that a depot has.
-#include "combat/rules/takeover/status.h"
 #include "game/role.h"
 #include "game/ticks.h"
 #include "hud/overlays/blips.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
+#include "net/client/world/takeovers.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 

@@ -99,7 +99,7 @@ static void TakeCarried(PersonDcb* player, DcbHandle handle) {
     dcb_DropCarried(player);
     if (carried) dcb_AttachCarried(player, carried);
     int type = game_Start.game_type;
-    if (hadNone && carried && (type == GAMETYPE_CTF || type == GAMETYPE_FB)) player_UpdateNearestGoal();
+    if (hadNone && carried && gametype_HasFlags(type) && gametype_HasSides(type)) player_UpdateNearestGoal();
 }
 
 static void TakePlayer(const WorldUpdateMessage& update) {

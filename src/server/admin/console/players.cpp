@@ -19,7 +19,7 @@ static constexpr char USAGE[] = "USAGE -  PLAYER [LIST | PUNT | BAN | SWAPTEAM |
 // --- What happens to one of them
 
 static bool Plays(const ServerPlayerSlot& slot) {
-    return server_IsPlayerSlot(slot) && slot.player && !slot.isSpectator;
+    return server_IsPlayerSlot(slot) && slot.player && !slot.is_spectator;
 }
 
 static void SwapTeam(ServerPlayerSlot* slot) {
@@ -75,12 +75,13 @@ static AdminReplies ForAll(const std::string& command) {
     const auto slots = server_Slots();
     if (name_Same(command, "PUNT")) {
         for (ServerPlayerSlot& slot : slots)
-            if (server_IsPlayerSlot(slot) && !slot.isHostSlot) server_PuntSlot(&slot, PUNT_BANNED, "", "AdminPuntAll");
+            if (server_IsPlayerSlot(slot) && !slot.is_host_slot)
+                server_PuntSlot(&slot, PUNT_BANNED, "", "AdminPuntAll");
         return {"OK - All Players punted."};
     }
     if (name_Same(command, "BAN")) {
         for (ServerPlayerSlot& slot : slots)
-            if (server_IsPlayerSlot(slot) && slot.player && !slot.isHostSlot)
+            if (server_IsPlayerSlot(slot) && slot.player && !slot.is_host_slot)
                 std::ranges::move(Ban(&slot, "AdminPunt"), std::back_inserter(replies));
         replies.push_back("OK - All Players Banned.");
         return replies;
@@ -96,12 +97,12 @@ static AdminReplies ForAll(const std::string& command) {
 
 static AdminReplies ForOne(const std::string& command, ServerPlayerSlot* slot) {
     if (name_Same(command, "PUNT")) {
-        if (slot->isHostSlot) return {"ERROR - Cannot punt Host."};
+        if (slot->is_host_slot) return {"ERROR - Cannot punt Host."};
         server_PuntSlot(slot, PUNT_BANNED, "", "AdminPunt");
         return {"OK - Player punted."};
     }
     if (name_Same(command, "BAN")) {
-        if (slot->isHostSlot) return {"ERROR - Cannot ban Host."};
+        if (slot->is_host_slot) return {"ERROR - Cannot ban Host."};
         AdminReplies replies = Ban(slot, "AdminPunt");
         if (!replies[0].starts_with("ERROR")) replies.emplace_back("OK - Player Banned.");
         return replies;
@@ -122,6 +123,6 @@ AdminReplies admin_Player(AdminWords words) {
     if (name_Same(words[1], "ALL")) return ForAll(words[0]);
     int number = 0;
     ServerPlayerSlot* slot = admin_ReadNumber(words[1], &number) ? server_GetSlot(number & 0xFF) : nullptr;
-    if (!slot || !slot->inUse) return {"ERROR - Player Not Found."};
+    if (!slot || !slot->in_use) return {"ERROR - Player Not Found."};
     return ForOne(words[0], slot);
 }

@@ -1,6 +1,7 @@
 // Takeovers, the server's half: a spawn point changes its team when players of another stand in its area long enough.
 // Owns the claims of the present second and the running captures. The server reports who stands where
-// (takeover_Claim, takeover_AddOccupant) and calls takeover_Tick once a second. The clients' half is status.h.
+// (takeover_Claim, takeover_AddOccupant) and calls takeover_Tick once a second. The clients' half is
+// net/client/world/takeovers.h.
 // The game itself does not call takeover_FindCaptureByClaimer.
 #pragma once
 #include <vector>

@@ -1,12 +1,12 @@
 // A server with several players in a world of the test's own.
 #pragma once
 #include "combat/rules/score/scoretable.h"
-#include "combat/rules/spawn/spawnqueues.h"
 #include "combat/rules/spectator.h"
-#include "combat/rules/takeover/takeover.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "server/rules/places/takeover.h"
 #include "server/rules/places/zones.h"
+#include "server/rules/spawn/spawnqueues.h"
 #include "server/rules/teams.h"
 #include "server/slots/slots.h"
 #include "world/sim/view/camera.h"
@@ -40,7 +40,7 @@ protected:
 
     static ServerPlayerSlot* Join(int team) {
         ServerPlayerSlot* slot = server_FindFreeSlot();
-        slot->inUse = true;
+        slot->in_use = true;
         slot->state = SLOT_IN_GAME;
         slot->team = static_cast<uint8_t>(team);
         slot->player = dcb_AsPerson(Make(5000));

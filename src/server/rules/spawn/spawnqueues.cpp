@@ -1,4 +1,4 @@
-#include "combat/rules/spawn/spawnqueues.h"
+#include "server/rules/spawn/spawnqueues.h"
 #include "core/log/assert.h"
 #include "game/game.h"
 #include "game/role.h"

@@ -1,4 +1,4 @@
-#include "combat/rules/takeover/status.h"
+#include "net/client/world/takeovers.h"
 #include "core/math/distance.h"
 #include "hud/overlays/blips.h"
 #include "world/objects/items/itemdef.h"

@@ -1,6 +1,6 @@
 // What ends a match of each type, and who has won.
-#include "combat/rules/match.h"
 #include "game/game.h"
+#include "server/rules/match.h"
 #include "server/rules/winrules.h"
 #include "server/server.h"
 
@@ -92,7 +92,7 @@ TEST_F(Endings, NewSidesAreBalancedAndOldOnesWhereTheHostWantsIt) {
     auto deal = [&](int lastType, bool autobalance) {
         server_State.last_game_type = lastType;
         game_Match.autobalance = autobalance;
-        for (int i = 0; i < 6; ++i) slots[i]->team = i == 0 ? 2 : 1, slots[i]->addTick = static_cast<uint32_t>(i);
+        for (int i = 0; i < 6; ++i) slots[i]->team = i == 0 ? 2 : 1, slots[i]->add_tick = static_cast<uint32_t>(i);
         server_BalanceSides();
         std::string sides;
         for (const ServerPlayerSlot* slot : slots) sides += std::to_string(slot->team);
@@ -102,10 +102,10 @@ TEST_F(Endings, NewSidesAreBalancedAndOldOnesWhereTheHostWantsIt) {
     EXPECT_EQ(deal(GAMETYPE_DM, false), "211122");   // who came last goes
     EXPECT_EQ(deal(GAMETYPE_CTF, false), "211111");
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211122");
-    slots[5]->isHostSlot = true;   // of a dedicated server: nobody plays there, nor counts
-    slots[5]->updateMode = UPDATE_HOST_ONLY;
+    slots[5]->is_host_slot = true;   // of a dedicated server: nobody plays there, nor counts
+    slots[5]->update_mode = UPDATE_HOST_ONLY;
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211121");
-    slots[4]->isSpectator = true;   // nor who watches
+    slots[4]->is_spectator = true;   // nor who watches
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211211");
     game_Start.game_type = GAMETYPE_DM;
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211111");

@@ -1,4 +1,4 @@
-#include "combat/rules/spawn/spawnmarkers.h"
+#include "server/rules/spawn/spawnmarkers.h"
 #include "core/log/assert.h"
 #include "core/math/distance.h"
 #include "game/role.h"
