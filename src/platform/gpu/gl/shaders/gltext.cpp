@@ -1,6 +1,9 @@
 #include "platform/gpu/gl/shaders/gltext.h"
 #include <algorithm>
 #include <cctype>
+#include <set>
+#include <sstream>
+#include <vector>
 
 const char* const gl_UniformNames[U_COUNT] = {
     "gpu_Clip",     "gpu_Fix",    "gpu_Eye",      "gpu_Normal",  "gpu_Material", "gpu_Lights", "gpu_Fog",
@@ -29,8 +32,33 @@ std::string gl_WithoutComments(std::string_view text) {
     return code;
 }
 
-uint32_t gl_CoordinatesRead(std::string_view text) {
+// The lines that #ifdef and #ifndef leave, by what the text itself defines.
+static std::string LiveLines(std::string_view text) {
+    std::string live;
+    std::set<std::string> defined;
+    std::vector<bool> taken;   // of the branches round a line
+    std::istringstream lines{std::string(text)};
+    for (std::string line, directive, name; std::getline(lines, line);) {
+        directive.clear(), name.clear();
+        std::istringstream(line) >> directive >> name;
+        if (directive == "#if") return std::string(text);   // any of its branches may be taken
+        if (directive == "#ifdef" || directive == "#ifndef")
+            taken.push_back(defined.contains(name) == (directive == "#ifdef"));
+        else if (directive == "#else" && !taken.empty())
+            taken.back() = !taken.back();
+        else if (directive == "#endif" && !taken.empty())
+            taken.pop_back();
+        else if (std::ranges::find(taken, false) == taken.end()) {
+            if (directive == "#define") defined.insert(name);
+            live += line + "\n";
+        }
+    }
+    return live;
+}
+
+uint32_t gl_CoordinatesRead(std::string_view pixelText) {
     uint32_t read = 0;
+    std::string text = LiveLines(pixelText);
     for (size_t at = text.find("coord["); at != std::string_view::npos; at = text.find("coord[", at + 1)) {
         char digit = at + 7 < text.size() && text[at + 7] == ']' ? text[at + 6] : 'x';
         if (digit < '0' || digit > '7') return 0xff;   // by a variable
@@ -200,7 +228,10 @@ std::string OwnVertex(const GlKey& key, std::string_view own) {
         "];\n"
         "#define c gpu_VertexC\n"
         "vec4 position, diffuse, specular, blendWeight, blendIndices, coord[8];\nvec3 normal, tangent, binormal;\n"
-        "vec4 oPosition, oDiffuse, oSpecular, oCoord[8];\nfloat oFog;\n#line 1\n";
+        "vec4 oPosition, oDiffuse, oSpecular, oCoord[8];\nfloat oFog;\n"
+        "vec4 transformed(vec4 v, int first) {\n"
+        "    return vec4(dot(v, c[first]), dot(v, c[first + 1]), dot(v, c[first + 2]), dot(v, c[first + 3]));\n}\n"
+        "#line 1\n";
     text += own;
     text += "\n#undef c\nvoid main() {\n"
             "    position = gpu_aPosition, normal = gpu_aNormal, diffuse = gpu_aDiffuse, specular = gpu_aSpecular;\n"
