@@ -84,7 +84,7 @@ static GMaterial* CreateTileMaterial(const std::string& shader, bool clipped, bo
     GhwStageSetup setup{};
     setup.count = TEXTURE_STAGES;
     setup.blend = {BLEND_ONE, BLEND_ZERO, 0};
-    std::string errors, text = std::string(lamps ? LIGHT_FUNCTION : "") + "vec4 ground() { " + shader +
+    std::string errors, text = std::string(lamps ? LIGHT_FUNCTIONS : "") + "vec4 ground() { " + shader +
                                " } vec4 pixel() { " + "vec4 seen = ground(); " + (clipped ? CLIP : "") +
                                " return seen; }";
     if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
