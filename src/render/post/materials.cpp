@@ -11,59 +11,47 @@ namespace {
 // What all of them begin with: four taps of the source. Each sum stays within 0 to 1 before the next, as the looks were
 // made for.
 constexpr char TAPS[] = R"(
-vec4 t0, t1, t2, t3;
-
-void readTaps() {
-    t0 = texture(s0, coord[0].xy);
-    t1 = texture(s1, coord[1].xy);
-    t2 = texture(s2, coord[2].xy);
-    t3 = texture(s3, coord[3].xy);
+struct Taps {
+    vec4 a, b, c, d;
+};
+Taps readTaps() {
+    return Taps(texture(s0, coord[0].xy), texture(s1, coord[1].xy), texture(s2, coord[2].xy), texture(s3, coord[3].xy));
 }
-vec3 average() { return (t0.rgb + t1.rgb + t2.rgb + t3.rgb) * 0.25; }
-
-vec3 weightedSum(vec4 weight) {
-    vec3 sum = clamp(t1.rgb * weight.y + t0.rgb * weight.x, 0.0, 1.0);
-    sum = clamp(t2.rgb * weight.z + sum, 0.0, 1.0);
-    return clamp(t3.rgb * weight.w + sum, 0.0, 1.0);
+vec3 average(Taps t) { return (t.a.rgb + t.b.rgb + t.c.rgb + t.d.rgb) * 0.25; }
+vec3 weightedSum(Taps t, vec4 weight) {
+    vec3 sum = clamp(t.b.rgb * weight.y + t.a.rgb * weight.x, 0.0, 1.0);
+    sum = clamp(t.c.rgb * weight.z + sum, 0.0, 1.0);
+    return clamp(t.d.rgb * weight.w + sum, 0.0, 1.0);
 }
 )";
 
 constexpr char DOWN[] = R"(
 vec4 pixel() {
-    readTaps();
-    float light = dot(average(), vec3(0.2, 0.3, 0.1));
-    return vec4(average(), light * light);
+    vec3 seen = average(readTaps());
+    float light = dot(seen, vec3(0.2, 0.3, 0.1));
+    return vec4(seen, light * light);
 }
 )";
 constexpr char AVERAGE[] = R"(
-vec4 pixel() {
-    readTaps();
-    return vec4(average(), c[0].a);
-}
+vec4 pixel() { return vec4(average(readTaps()), c[0].a); }
+)";
+constexpr char BOX[] = R"(
+vec4 pixel() { return vec4(average(readTaps()), diffuse.a); }
 )";
 constexpr char GLOW_WEIGHT[] = R"(
 vec4 pixel() {
-    readTaps();
-    return vec4(weightedSum(vec4(t0.a, t1.a, t2.a, t3.a)) - 0.0625, diffuse.a);
+    Taps t = readTaps();
+    return vec4(weightedSum(t, vec4(t.a.a, t.b.a, t.c.a, t.d.a)) - 0.0625, diffuse.a);
 }
 )";
 constexpr char WEIGHTED[] = R"(
-vec4 pixel() {
-    readTaps();
-    return vec4(weightedSum(vec4(0.5, 0.46, 0.35, 0.19)), diffuse.a);
-}
-)";
-constexpr char BOX[] = R"(
-vec4 pixel() {
-    readTaps();
-    return vec4(average(), diffuse.a);
-}
+vec4 pixel() { return vec4(weightedSum(readTaps(), vec4(0.5, 0.46, 0.35, 0.19)), diffuse.a); }
 )";
 // The picture has no temperatures: what is dark in it counts as warm, and shines green to white.
 constexpr char THERMAL[] = R"(
 vec4 pixel() {
-    readTaps();
-    vec3 seen = mix(mix(mix(t0.rgb, t1.rgb, 0.5), t2.rgb, 0.333), t3.rgb, 0.25);
+    Taps t = readTaps();
+    vec3 seen = mix(mix(mix(t.a.rgb, t.b.rgb, 0.5), t.c.rgb, 0.333), t.d.rgb, 0.25);
     float heat = dot(1.0 - seen, vec3(0.3, 0.6, 0.1));
     return vec4(heat * heat, heat + 0.05, heat * heat, 1.0);
 }
