@@ -72,29 +72,65 @@ void sky_SetHeight(float metres) {
     BuildMesh();
 }
 
-// --- Shaders of the advanced sky. Constants: see SendConstants.
+// --- Shaders of the advanced sky
 
-#define PLACE                                                                                                          \
-    "oPosition = vec4(dot(position, c[0]), dot(position, c[1]), dot(position, c[2]), dot(position, c[3]));"            \
-    "vec3 world = vec3(dot(position, c[4]), dot(position, c[5]), dot(position, c[6]));"                                \
-    "vec3 n = vec3(dot(normal, c[4].xyz), dot(normal, c[5].xyz), dot(normal, c[6].xyz));"                              \
-    "vec3 base = c[11].rgb + c[12].rgb * (dot(n, c[13].xyz) * 0.5 + 0.5);"                                             \
-    "float glow = max(dot(normalize(oPosition.xyz), c[14].xyz), 0.0); glow *= glow; glow *= glow;"                     \
-    "oFog = 1.0 - distance(world, c[8].xyz) / c[9].x;"                                                                 \
-    "oPosition.z = oPosition.w * 0.99999;" /* never beyond the far plane, which haze and rain bring near */
+static constexpr char PLACE[] = R"(
+// From SendConstants. c[0] to c[3]: to clip space; c[4] to c[6]: to the world.
+#define CAMERA           c[8].xyz
+#define SIGHT            c[9].x       // metres
+#define SKY_BASE         c[11].rgb
+#define SKY_BRIGHT       c[12].rgb    // what is added to it towards the light
+#define TO_LIGHT         c[13].xyz
+#define TO_LIGHT_CLIP    c[14].xyz    // the same in clip space
+#define SKY_HIGHLIGHT    c[15].rgb
+#define CLOUDS_1_MOVED   c[18].xy
+#define CLOUDS_2_MOVED   c[22].xy
+#define CLOUD_BASE       c[24].rgb
+#define CLOUD_EDGE       c[26].rgb
+#define CLOUD_HIGHLIGHT  c[27].rgb
 
-static constexpr const char* DOME_VERTEX =
-    "void vertex() { " PLACE "glow *= glow; oDiffuse = vec4(mix(base, c[15].rgb, glow), 1.0); }";
-static constexpr const char* CLOUD_VERTEX =
-    "void vertex() { " PLACE "oSpecular = vec4(mix(base, c[26].rgb, glow), 1.0);"
-    "oDiffuse = vec4(mix(mix(c[24].rgb, c[26].rgb, glow), c[27].rgb, glow * glow), 1.0);"
-    "oCoord[0] = vec4(coord[0].xy + c[18].xy, 0, 1); oCoord[1] = vec4(coord[1].xy + c[22].xy, 0, 1); }";
+vec3 plainSky;   // the sky's colour there, but for the glow
+float glow;      // round the light: 1 in its middle
+
+void place() {
+    oPosition = transformed(position, 0);
+    vec3 world = transformed(position, 4).xyz;
+    vec3 outwards = vec3(dot(normal, c[4].xyz), dot(normal, c[5].xyz), dot(normal, c[6].xyz));
+    plainSky = SKY_BASE + SKY_BRIGHT * (dot(outwards, TO_LIGHT) * 0.5 + 0.5);
+    glow = max(dot(normalize(oPosition.xyz), TO_LIGHT_CLIP), 0.0);
+    glow *= glow;
+    glow *= glow;
+    oFog = 1.0 - distance(world, CAMERA) / SIGHT;
+    oPosition.z = oPosition.w * 0.99999;   // never beyond the far plane, which haze and rain bring near
+}
+)";
+
+static constexpr char DOME_VERTEX[] = R"(
+void vertex() {
+    place();
+    oDiffuse = vec4(mix(plainSky, SKY_HIGHLIGHT, glow * glow), 1.0);
+}
+)";
+
+static constexpr char CLOUD_VERTEX[] = R"(
+void vertex() {
+    place();
+    oSpecular = vec4(mix(plainSky, CLOUD_EDGE, glow), 1.0);
+    oDiffuse = vec4(mix(mix(CLOUD_BASE, CLOUD_EDGE, glow), CLOUD_HIGHLIGHT, glow * glow), 1.0);
+    oCoord[0] = vec4(coord[0].xy + CLOUDS_1_MOVED, 0.0, 1.0);
+    oCoord[1] = vec4(coord[1].xy + CLOUDS_2_MOVED, 0.0, 1.0);
+}
+)";
+
 // The first layer says where clouds are, the second frays them. Thin clouds show the colour of the sky.
-static constexpr const char* CLOUD_PIXEL =
-    "vec4 pixel() { float cloud = texture(s0, coord[0].xy).a * 2.0 - 1.0;"
-    "float fray = texture(s1, coord[1].xy).a * 2.0 - 1.0;"
-    "float density = clamp(cloud + fray * 0.9, 0.0, 1.0);"
-    "return vec4(mix(specular.rgb, diffuse.rgb, density), density * (2.0 - density)); }";
+static constexpr char CLOUD_PIXEL[] = R"(
+vec4 pixel() {
+    float cloud = texture(s0, coord[0].xy).a * 2.0 - 1.0;
+    float fray = texture(s1, coord[1].xy).a * 2.0 - 1.0;
+    float density = clamp(cloud + fray * 0.9, 0.0, 1.0);
+    return vec4(mix(specular.rgb, diffuse.rgb, density), density * (2.0 - density));
+}
+)";
 
 float sky_GoggleGain() {
     bool worn = player_State.night_vision && cam_View.mode == CAMERA_EYES;
@@ -153,7 +189,6 @@ static void SendConstants(const Camera& camera, const Mat4& world, Vec3 light, b
         c[18 + 4 * layer][0] = moved.m[2][0], c[18 + 4 * layer][1] = moved.m[2][1];
     }
     set(24, colour(s.CloudBase), 1);
-    set(25, colour(s.CloudHighlight) - colour(s.CloudBase), 0);
     set(26, colour(s.CloudEdge), 1);
     set(27, colour(s.CloudHighlight), 1);
     Ghw::GetDevice()->SetVertexShaderConstantF(0, c[0], 28);
@@ -168,7 +203,7 @@ static GTexture* LoadClouds(const char* name) {
     return texture;
 }
 
-static bool CreateShader(GpuShaderKind kind, const char* text, GpuShaderRef* shader) {
+static bool CreateShader(GpuShaderKind kind, const std::string& text, GpuShaderRef* shader) {
     std::string errors;
     if (Ghw::GetDevice()->CreateShader(kind, text, shader, &errors) == GPU_OK) return true;
     log_Problem("sky shader: %s", errors.c_str());
@@ -179,8 +214,8 @@ static void LoadAdvanced() {
     GhwStageSetup setup{};
     setup.count = 2;
     setup.blend = {BLEND_SRCALPHA, BLEND_INVSRCALPHA, 1};
-    if (!CreateShader(GpuShaderKind::Vertex, DOME_VERTEX, &sky.domeShader) ||
-        !CreateShader(GpuShaderKind::Vertex, CLOUD_VERTEX, &sky.cloudShader) ||
+    if (!CreateShader(GpuShaderKind::Vertex, std::string(PLACE) + DOME_VERTEX, &sky.domeShader) ||
+        !CreateShader(GpuShaderKind::Vertex, std::string(PLACE) + CLOUD_VERTEX, &sky.cloudShader) ||
         !CreateShader(GpuShaderKind::Pixel, CLOUD_PIXEL, &setup.pixelShader))
         return;
     sky.dome = Ghw::CreateMaterial(/*texture=*/nullptr, MODE_COLOR_VERTEX | MODE_FOG);
