@@ -132,7 +132,7 @@ void make_Island(const MakeSource& source, MakeContent* content) {
     std::string name = source.Stem();
     auto add = [&](const std::string& end, Bytes data) { content->Add(source, name + end, std::move(data)); };
 
-    add(".pdt", island_PolyData(plan, island));
+    add(".pdt", island_PolyData(plan, island, cover.faces));
     add(".til", TileData(plan));
     add("_c.tga", make_Tga(cover.colour, SIDE, SIDE));
     add("_b.tga", make_Tga(cover.blend, SIDE, SIDE));
