@@ -33,7 +33,7 @@ constexpr int FINEST = GROUND_SIDE / SPREAD_STEP;
 
 float Rise(int column, int row, int right, int down) {
     constexpr int WITHIN = GROUND_SIDE - 1;
-    int after = polytrn.heights[(row + down & WITHIN) * GROUND_SIDE + (column + right & WITHIN)];
+    int after = polytrn.heights[((row + down) & WITHIN) * GROUND_SIDE + ((column + right) & WITHIN)];
     return static_cast<float>(after - polytrn.heights[row * GROUND_SIDE + column]) / 256;
 }
 
