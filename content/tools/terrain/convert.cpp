@@ -1,5 +1,5 @@
 // terrain/NAME.island becomes the files that terrain/NAME.trn names:
-//     NAME.pdt     heights and meshes            NAME_c.tga   colours of the ground
+//     NAME.pdt     heights, normals, meshes      NAME_c.tga   colours of the ground
 //     NAME_s.pcx   what it is made of            NAME_b.tga   where sand, grass and rock show
 //     NAME_p.pcx   which plants grow             NAME.til     the tiles laid on it
 //     NAME_t.tga   pictures of the tiles         NAME_d.tga   sand, grass and rock close by, in grey;
