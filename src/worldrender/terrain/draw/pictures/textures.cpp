@@ -121,7 +121,7 @@ static GMaterial* CreateTileMaterial(const TileShader& shader, bool clipped, siz
     material->SetLightingPacked(nullptr);
     material->SetTexCoordGen(0, Ghw::COORDS_SET0, 0);
     material->SetTexCoordGen(1, Ghw::COORDS_SET1, 0);
-    material->SetTexCoordGen(2, Ghw::COORDS_SET1_MATRIX, MATRIX_BLEND);
+    material->SetTexCoordGen(2, Ghw::COORDS_SET0_MATRIX, MATRIX_BLEND);
     material->SetTexCoordGen(3, Ghw::COORDS_SET1_MATRIX, MATRIX_DETAIL2);
     if (clipped || lamps) material->SetTexCoordGen(4, Ghw::COORDS_POSITION3, MATRIX_CAMERA);
     return material;
@@ -426,6 +426,7 @@ void polytrn_LoadTextures() {
     bool coloured = caps.flags & CAPS_PIXEL_SHADERS_14 && polytrn_Options.textures > 1;
     LoadDetails(coloured ? 2 : 1);
     if (!LoadBlendMap() || !LoadColourMap()) return;
+    lod_SpreadDetails();
     MakeDepthTexture();
     TerrainTextures& t = polytrn_Textures;
     for (int i = 0; i < 4; ++i) t.maps[i] = Ghw::CreateMaterial(t.colours[i], MODE_COLOR_PRODUCT);
