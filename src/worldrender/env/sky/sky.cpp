@@ -26,6 +26,7 @@ static struct {
     GTexture* textures[2] = {};
     GMaterial* dome = nullptr;
     GMaterial* clouds = nullptr;   // with advanced clouds only
+    GMaterial* both = nullptr;     // the dome and its clouds in one
     GpuShaderRef domeShader, cloudShader;
     float height = 500;
 } sky;
@@ -79,7 +80,8 @@ void sky_SetHeight(float metres) {
     "vec3 world = vec3(dot(position, c[4]), dot(position, c[5]), dot(position, c[6]));"                                \
     "vec3 n = vec3(dot(normal, c[4].xyz), dot(normal, c[5].xyz), dot(normal, c[6].xyz));"                              \
     "vec3 base = c[11].rgb + c[12].rgb * (dot(n, c[13].xyz) * 0.5 + 0.5);"                                             \
-    "float glow = max(dot(normalize(oPosition.xyz), c[14].xyz), 0.0); glow *= glow; glow *= glow;"                     \
+    "vec3 way = normalize(oPosition.xyz);"                                                                             \
+    "float glow = max(dot(way, c[14].xyz), 0.0); glow *= glow; glow *= glow;"                                          \
     "oFog = 1.0 - distance(world, c[8].xyz) / c[9].x;"                                                                 \
     "oPosition.z = oPosition.w * 0.99999;" /* never beyond the far plane, which haze and rain bring near */
 
@@ -88,13 +90,20 @@ static constexpr const char* DOME_VERTEX =
 static constexpr const char* CLOUD_VERTEX =
     "void vertex() { " PLACE "oSpecular = vec4(mix(base, c[26].rgb, glow), 1.0);"
     "oDiffuse = vec4(mix(mix(c[24].rgb, c[26].rgb, glow), c[27].rgb, glow * glow), 1.0);"
-    "oCoord[0] = vec4(coord[0].xy + c[18].xy, 0, 1); oCoord[1] = vec4(coord[1].xy + c[22].xy, 0, 1); }";
+    "oCoord[0] = vec4(coord[0].xy + c[18].xy, 0, 1); oCoord[1] = vec4(coord[1].xy + c[22].xy, 0, 1);"
+    // The dome behind them, which has its light from the sun even by night.
+    "glow = max(dot(way, c[17].xyz), 0.0); glow *= glow; glow *= glow;"
+    "base = c[11].rgb + c[12].rgb * (dot(n, c[16].xyz) * 0.5 + 0.5);"
+    "oCoord[2] = vec4(clamp(mix(base, c[15].rgb, glow * glow), 0.0, 1.0), 1.0); }";
 // The first layer says where clouds are, the second frays them. Thin clouds show the colour of the sky.
-static constexpr const char* CLOUD_PIXEL =
-    "vec4 pixel() { float cloud = texture(s0, coord[0].xy).a * 2.0 - 1.0;"
-    "float fray = texture(s1, coord[1].xy).a * 2.0 - 1.0;"
-    "float density = clamp(cloud + fray * 0.9, 0.0, 1.0);"
-    "return vec4(mix(specular.rgb, diffuse.rgb, density), density * (2.0 - density)); }";
+#define CLOUDS                                                                                                         \
+    "float cloud = texture(s0, coord[0].xy).a * 2.0 - 1.0;"                                                            \
+    "float fray = texture(s1, coord[1].xy).a * 2.0 - 1.0;"                                                             \
+    "float density = clamp(cloud + fray * 0.9, 0.0, 1.0);"                                                             \
+    "vec4 seen = vec4(mix(specular.rgb, diffuse.rgb, density), density * (2.0 - density));"
+static constexpr const char* CLOUD_PIXEL = "vec4 pixel() { " CLOUDS "return seen; }";
+static constexpr const char* BOTH_PIXEL =
+    "vec4 pixel() { " CLOUDS "return vec4(mix(coord[2].rgb, seen.rgb, seen.a), 1.0); }";
 
 float sky_GoggleGain() {
     bool worn = player_State.night_vision && cam_View.mode == CAMERA_EYES;
@@ -142,11 +151,15 @@ static void SendConstants(const Camera& camera, const Mat4& world, Vec3 light, b
     c[9][0] = SkySight();
     set(11, colour(s.SkyBase), 1);
     set(12, colour(s.SkyBright) - colour(s.SkyBase), 0);
-    set(13, light, 0);
-    const Mat4& m = camera.viewProjection;
-    Vec3 far = camera.position + light * 2000;
-    auto clip = [&](int i) { return far.x * m.m[0][i] + far.y * m.m[1][i] + far.z * m.m[2][i] + m.m[3][i]; };
-    set(14, math_Normalize(Vec3{clip(0), clip(1), clip(2)} * (1 / std::max(std::abs(clip(3)), 1e-3f))), 0);
+    auto setLight = [&](int i, Vec3 direction) {   // in the scene, and in the picture
+        const Mat4& m = camera.viewProjection;
+        Vec3 far = camera.position + direction * 2000;
+        auto clip = [&](int k) { return far.x * m.m[0][k] + far.y * m.m[1][k] + far.z * m.m[2][k] + m.m[3][k]; };
+        set(i, direction, 0);
+        set(i + 1, math_Normalize(Vec3{clip(0), clip(1), clip(2)} * (1 / std::max(std::abs(clip(3)), 1e-3f))), 0);
+    };
+    setLight(13, light);
+    setLight(16, env_GetSunDirection());
     set(15, colour(s.SkyHighlight), 1);
     for (int layer : {0, 1}) {
         const Mat4& moved = Ghw::textureMatrices[CLOUDS_1 + layer];
@@ -188,6 +201,10 @@ static void LoadAdvanced() {
     if (!sky.textures[0] || !sky.textures[1]) return;
     sky.clouds = Ghw::CreateCustomMaterial2(sky.textures[0], sky.textures[1], &setup, MODE_FOG);
     sky.clouds->SetLightingPacked(nullptr);
+    setup.blend = {BLEND_ONE, BLEND_ZERO, 0};
+    if (!CreateShader(GpuShaderKind::Pixel, BOTH_PIXEL, &setup.pixelShader)) return;
+    sky.both = Ghw::CreateCustomMaterial2(sky.textures[0], sky.textures[1], &setup, MODE_FOG);
+    sky.both->SetLightingPacked(nullptr);
 }
 
 void sky_Load() {
@@ -208,8 +225,9 @@ void sky_Load() {
 void sky_Free() {
     Ghw::FreeMaterial(sky.dome);
     Ghw::FreeMaterial(sky.clouds);
+    Ghw::FreeMaterial(sky.both);
     for (GTexture*& texture : sky.textures) Ghw::FreeTexture(texture), texture = nullptr;
-    sky.dome = sky.clouds = nullptr;
+    sky.dome = sky.clouds = sky.both = nullptr;
     sky.domeShader = sky.cloudShader = nullptr;
 }
 
@@ -240,14 +258,30 @@ static void SetMesh(const Mat4& world) {
     gpu.SetRenderState(RS_AMBIENT, 0xffffffff);
 }
 
+// Sun and moon stand between the dome and its clouds. When neither can be seen, one draw paints both: the sky is half
+// of many pictures, and a software renderer pays for every layer.
+static bool IsOneLayer() {
+    GpuDevice& gpu = *Ghw::GetDevice();
+    Mat4 view = gpu.GetTransform(TS_VIEW), projection = gpu.GetTransform(TS_PROJECTION);
+    auto outside = [&](Vec3 direction) {
+        constexpr float DISC = 0.12f;   // the sine of its radius, corners included
+        Vec3 at = math_RotateFloat(view, direction);
+        auto beyond = [&](float aside, float scale) {
+            return std::abs(aside) * scale - at.z > DISC * std::sqrt(1 + scale * scale);
+        };
+        return beyond(at.x, projection.m[0][0]) || beyond(at.y, projection.m[1][1]);
+    };
+    return sky.both && outside(env_GetSunDirection()) && outside(env_GetMoonDirection());
+}
+
 static void DrawDome(bool grey, bool depthTest) {
     GpuDevice& gpu = *Ghw::GetDevice();
     Camera camera = DeviceCamera();
     Mat4 world = math_FloatTranslation(camera.position.x, camera.position.y / 2, camera.position.z);
     uint32_t flags = MODE_NO_DEPTH_WRITE | MODE_NO_CULL | (depthTest ? 0u : uint32_t{MODE_NO_DEPTH_TEST});
     MoveClouds(camera.position);
-    SetMesh(world);
     if (!sky.domeShader) {
+        SetMesh(world);
         Vec3 cloud = ColourToFloat(envState.Cloud.current, /*grey=*/false) * 0.5f;
         gpu.SetMaterial(
             {.diffuse = {0, 0, 0, 1}, .ambient = {cloud.x, cloud.y, cloud.z, 1}, .specular = {}, .emissive = {}});
@@ -256,22 +290,22 @@ static void DrawDome(bool grey, bool depthTest) {
         DrawMesh();
         celestial_DrawSunMoon(false);
     } else {
-        SendConstants(camera, world, env_GetSunDirection(), grey);
-        Ghw::SelectMaterial(sky.dome, flags);
-        Ghw::SetFogMode(8);
-        gpu.SetVertexShader(sky.domeShader);
-        DrawMesh();
-        gpu.SetVertexShader(nullptr);
-        celestial_DrawSunMoon(false);   // behind the clouds
-        if (sky.clouds) {
+        auto drawLayer = [&](GMaterial* material, const GpuShaderRef& shader, Vec3 light) {
             SetMesh(world);
+            SendConstants(camera, world, light, grey);
+            Ghw::SelectMaterial(material, flags);
             Ghw::SetFogMode(8);
-            SendConstants(camera, world, env_GetLightDirection(), grey);
-            Ghw::SelectMaterial(sky.clouds, flags);
-            gpu.SetVertexShader(sky.cloudShader);
+            gpu.SetVertexShader(shader);
             DrawMesh();
+            gpu.SetVertexShader(nullptr);
+        };
+        if (IsOneLayer()) {
+            drawLayer(sky.both, sky.cloudShader, env_GetLightDirection());
+        } else {
+            drawLayer(sky.dome, sky.domeShader, env_GetSunDirection());
+            celestial_DrawSunMoon(false);
+            if (sky.clouds) drawLayer(sky.clouds, sky.cloudShader, env_GetLightDirection());
         }
-        gpu.SetVertexShader(nullptr);
         Ghw::SetFogMode(0);
     }
     gpu.SetTransform(TS_WORLD, math_FloatIdentity());
