@@ -20,7 +20,7 @@ const ActionRow ACTION_LIST[] = {
     {ACTION_SCREENSHOT, PAUSED_TOO, AG_SYSTEM, "!Screenshot", "screenshot", "F12"},
     {ACTION_TEXT_SCREEN, UNBOUND, AG_DEBUG, "!Text Screen", "text_screen"},
     {ACTION_FILM, UNBOUND, AG_SYSTEM, "!Record Film", "film"},
-    {ACTION_KILL_LIST, PAUSED_TOO, AG_MAP, "!Kill List", "kill_list", "TAB"},
+    {ACTION_KILL_LIST, PAUSED_TOO | AF_RELEASE, AG_MAP, "!Kill List", "kill_list", "TAB"},
     {ACTION_HISTORY, PAUSED_TOO, AG_TALK, "!Message History", "message_history", "L"},
     {ACTION_RESPAWN, 0, AG_SYSTEM, "!Respawn", "respawn"},
     {ACTION_CROSSHAIR, ALWAYS, AG_MAP, "!Crosshair", "crosshair"},

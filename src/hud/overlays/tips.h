@@ -1,6 +1,6 @@
 // The tips box: a few lines of advice when the player first uses something. The game reports events; the box chooses
-// the tip, counts how often it was shown and fades it out. panels.h draws it. While the player aims it stays away, and
-// its time stands still. What was shown twice is known, and never comes again.
+// the tip, counts how often it was shown and fades it out. panels.h draws it. While the player aims or fights it stays
+// away, and its time stands still. What was shown twice is known, and never comes again.
 // Safe without a device.
 #pragma once
 #include <string>
@@ -56,6 +56,7 @@ struct TipsBox {
     int tip = TIP_NONE;
     int countdown = 0;   // ticks
     bool seen = false;   // it has been on the picture, and did not only wait for the scope to come down
+    int fight = 0;       // ticks until the player has time to read
     int nvgShown = 0, scopeShown = 0, rangeShown = 0, mortarShown = 0, designatorShown = 0;
 };
 const TipsBox& mrclippy_Get();

@@ -66,6 +66,7 @@ void deathscr_Setup();
 void deathscr_Refresh();
 void deathscr_Deactivate();
 void deathscr_Tick();   // while any menu is up over a mission
+bool deathscr_CoversView();
 
 void vehiclescr_Setup();
 void vehiclescr_Refresh();

@@ -45,7 +45,7 @@ void overlay_DrawKeyHelp() {
     int& page = game_Session.key_help_page;
     page = std::clamp(page, 1, pages);   // the page keys do not know how many there are
 
-    text_DrawStdBox({32, 72, 992, 752}, text_GetKeyHelpString("Text", "key_help", ""));
+    text_DrawStdBox({8, 72, 1016, 752}, text_GetKeyHelpString("Text", "key_help", ""));
     for (int n = 0; n < EACH && (page - 1) * EACH + n < count; ++n) {
         const HelpLine& line = lines[static_cast<size_t>((page - 1) * EACH + n)];
         HudPoint at = {68 + n / ROWS * COLUMN_STEP, 104 + n % ROWS * ROW_STEP};
