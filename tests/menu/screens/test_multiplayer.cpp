@@ -229,8 +229,8 @@ TEST(CommandLine, WhoJoinsWithoutANameIsAskedForOne) {
         return guest;
     };
     PartyMember& vic = join("First");
-    party_Type(party, vic, "Vic");
-    EXPECT_TRUE(joinedAs("Vic"));
+    party_Type(party, vic, "Victoria the Second");
+    EXPECT_TRUE(joinedAs("Victoria the Sec")) << "the box takes no more letters than are kept";
     vic.Ask([] { profile_Load(); });   // as the next start does
     EXPECT_FALSE(vic.Ask([] { return profile_Current()->noName; }));
     party.Remove(&vic);

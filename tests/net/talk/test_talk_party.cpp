@@ -1,8 +1,10 @@
 // Two programs in one match: what their players say, do to each other and see of it.
 #include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
+#include "core/input/keyboard.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/text/colours.h"
 #include "game/text/messages.h"
 #include "hud/overlays/tips.h"
 #include "input/console/console.h"
@@ -18,6 +20,7 @@
 #include "server/slots/slots.h"
 #include "support/party/party.h"
 #include "world/objects/dcb/pools.h"
+#include <array>
 #include <gtest/gtest.h>
 
 static bool IsIn(PartyMember& member) {
@@ -40,12 +43,26 @@ protected:
     PartyMember& vic = party.Join("Vic");
 };
 
+// The colour tells who else reads it, not whose side has said it.
 TEST_F(TalkingParty, BothReadWhatEitherSays) {
     vic.Ask([] { inp_SendChatLine("hello"); });
     EXPECT_TRUE(party.Until([&] { return SystemLine(host) == "Vic: hello"; }, 5));
     EXPECT_TRUE(party.Until([&] { return SystemLine(vic) == "Vic: hello"; }, 5));
+    for (PartyMember* reader : {&host, &vic})
+        EXPECT_EQ(static_cast<uint32_t>(reader->Ask([] { return hud_SystemLog.lines[0].colour; })), COLOUR_TEAM_1);
     host.Ask([] { inp_SendChatLine("and you"); });
     EXPECT_TRUE(party.Until([&] { return SystemLine(vic) == "Host: and you"; }, 5));
+}
+
+static void PressShiftL(Party& party, PartyMember& member) {
+    for (bool down : {true, false}) {
+        member.Ask(
+            [](bool isDown) {
+                for (uint8_t key : std::array<uint8_t, 2>{KEY_SHIFT, 'L'}) key_OnKey({.code = key, .down = isDown});
+            },
+            down);
+        party.Tick(2);
+    }
 }
 
 // Their own grenade. Who wants to read only of themselves presses Shift-L.
@@ -54,7 +71,8 @@ TEST_F(TalkingParty, EverybodyReadsOfAnAccident) {
     PartyMember& late = party.Join("Late");
     host.Ask([] { server_State.start_countdown = 1; });
     ASSERT_TRUE(party.Until([&] { return IsIn(late) && !host.Ask([] { return server_State.start_countdown; }); }));
-    late.Ask([] { game_Session.verbose = false; });
+    PressShiftL(party, late);
+    EXPECT_FALSE(late.Ask([] { return game_Session.verbose || game_Session.history_panel; }));
     party.Tick(SPAWN_PROTECTION_FRAMES);
     vic.Press(GRENADE);
     party.Tick(2 * TICKS_PER_SECOND);
