@@ -39,7 +39,7 @@ const ActionRow ACTION_LIST[] = {
     {ACTION_BINOCULARS, ON_FOOT, AG_VIEW, "!Binoculars", "binoculars", "B"},
     {ACTION_TEXT_COLOUR, PAUSED_TOO, AG_MAP, "!Text Color", "text_color"},
     {ACTION_MAP, PAUSED_TOO, AG_MAP, "!Map", "map", "M"},
-    {ACTION_VERBOSE, PAUSED_TOO, AG_TALK, "!Verbose Messages", "verbose"},
+    {ACTION_VERBOSE, PAUSED_TOO, AG_TALK, "!Verbose Messages", "verbose", "SHIFT-L"},
     {ACTION_NEXT_WAYPOINT, ALWAYS, AG_MAP, "!Next Waypoint", "next_waypoint", "K"},
     {ACTION_FRAME_RATE, UNBOUND, AG_DEBUG, "!Frame Rate", "frame_rate"},
     {ACTION_SAVE, PAUSED_TOO, AG_SYSTEM, "!Save Game", "save_game", "F5"},

@@ -32,6 +32,7 @@ static constexpr struct {
     {GP_BINOC_RANGE, "GP_BINOC_RANGE"},
     {GP_MORTAR_USEDESIGNATOR, "GP_MORTAR_USEDESIGNATOR"},
     {GP_DESIGNATOR_HELPMORTAR, "GP_DESIGNATOR_HELPMORTAR"},
+    {GP_ARMORY, "GP_ARMORY"},
 };
 
 static TipsBox box;
@@ -91,6 +92,8 @@ void mrclippy_OnEvent(int event) {
         return Show(KB_EMPLACED);
     case TIP_SPECTATOR:
         return Show(KB_SPECTATORBEGIN);
+    case TIP_LATE:
+        return Show(GP_ARMORY);
     case TIP_NIGHT_VISION_ON:
         return ShowAtMost(KB_NVG, &box.nvgShown, 1);
     case TIP_BINOCULARS_ON:

@@ -29,6 +29,7 @@ enum TipEvent {
     TIP_ENEMY_CAMP_LOST = 20,
     TIP_ENEMY_CAMP_WON = 21,
     TIP_SPECTATOR = 22,
+    TIP_LATE = 23,   // they come into a game that runs
 };
 
 // 1 to 10 are about keys, 11 to 19 about the game; a setting switches each range off.
@@ -49,6 +50,7 @@ enum TipId {
     GP_BINOC_RANGE,
     GP_MORTAR_USEDESIGNATOR,
     GP_DESIGNATOR_HELPMORTAR,
+    GP_ARMORY,
 };
 inline bool mrclippy_IsKeyboardTip(int tip) { return tip >= 1 && tip <= 10; }
 
