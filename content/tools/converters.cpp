@@ -7,7 +7,7 @@ static void make_Copy(const MakeSource& source, MakeContent* content) {
 
 const std::vector<ConverterRow> CONVERTERS = {
     {"text/*.txt", make_StringTable},
-    {"fonts/fonts.txt", make_Fonts},
+    {"fonts/fonts.txt", make_Kept<make_Fonts>},
     {"terrain/*.map.png", [](const MakeSource&, MakeContent*) {}},   // read with its island
     {"menus/*.png", make_Copy},                                      // the menus read PNG themselves
     {"menus/*.video", make_Kept<make_Videos>},
@@ -23,14 +23,13 @@ const std::vector<ConverterRow> CONVERTERS = {
     {"world/*.plan", [](const MakeSource&, MakeContent*) {}},
     {"world/*.talk", [](const MakeSource&, MakeContent*) {}},
     {"world/*.wac", [](const MakeSource&, MakeContent*) {}},
-    {"world/weapon.def", make_Weapons},
     {"models/*.model", make_Kept<make_Models>},
     {"textures/", make_Kept<make_Textures>},
     {"faces/*.face", make_Faces},
     {"terrain/nature.txt", make_Nature},
     {"animations/*.motion", make_Animations},
     {"animations/*.gun", make_GunAnimations},
-    {"sounds/*/", make_SoundBank},
+    {"sounds/*/", make_Kept<make_SoundBank>},
     {"music/*.music", make_Kept<make_Music>},
     {"music/*.cues", [](const MakeSource&, MakeContent*) {}},   // read with its music, and so are the instruments
     {"music/*.instruments", [](const MakeSource&, MakeContent*) {}},

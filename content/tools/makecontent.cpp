@@ -9,6 +9,7 @@
 #include <cstring>
 #include <fstream>
 #include <iterator>
+#include <ranges>
 #include <set>
 #include <unistd.h>
 
@@ -100,18 +101,31 @@ void MakeContent::Take(MakeContent&& made) {
     beside.merge(made.beside);
 }
 
+// An archive of some of the files, which goes with the maker's end.
+struct Lent {
+    fs::path path;
+    size_t files = 0;
+    ~Lent() { fs::remove(path); }
+};
+
 void make_WithArchive(const MakeContent& content, std::string_view sources, const std::function<void()>& use) {
-    std::vector<PffFile> made;
-    for (const auto& [name, file] : content.files)
-        if (file.source.starts_with(sources)) made.push_back({name, file.data});
-    fs::path path = fs::temp_directory_path() / ("content-" + std::to_string(getpid()) + ".pff");
-    Bytes archive = pff_Build(made);
-    std::ofstream(path, std::ios::binary)
-        .write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
-    pff_Open(/*slot=*/0, path.string());
+    static std::map<std::string, Lent, std::less<>> all;   // each mission wants the same ground again
+    Lent& lent = all[std::string(sources)];
+    auto isWanted = [&](const auto& entry) { return entry.second.source.starts_with(sources); };
+    size_t count = static_cast<size_t>(std::ranges::count_if(content.files, isWanted));
+    if (lent.path.empty() || lent.files != count) {
+        std::vector<PffFile> made;
+        for (const auto& [name, file] : content.files | std::views::filter(isWanted)) made.push_back({name, file.data});
+        Bytes archive = pff_Build(made);
+        lent.files = count;
+        lent.path = fs::temp_directory_path() /
+                    ("content-" + std::to_string(getpid()) + "-" + std::to_string(all.size()) + ".pff");
+        std::ofstream(lent.path, std::ios::binary)
+            .write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
+    }
+    pff_Open(/*slot=*/0, lent.path.string());
     use();
     pff_Close(0);
-    fs::remove(path);
 }
 
 static Bytes PackArchive(MakeContent::Files* files) {
@@ -182,6 +196,7 @@ int main(int argc, char** argv) {
         content.folder = argv[2];
         Make({"", argv[1]}, &content);
         MakeExpansions(fs::path(argv[1]) / "expansion", &content);
+        make_CheckWeapons(&content);
         make_CheckScripts(content);
         Bytes archive = PackArchive(&content.files);
         fs::create_directories(argv[2]);

@@ -77,7 +77,6 @@ void make_StringTable(const MakeSource& source, MakeContent* content);
 void make_StringTable(const MakeSource& source, MakeContent* content, const std::string& name);   // as NAME.bin
 void make_Fonts(const MakeSource& source, MakeContent* content);
 void make_Picture(const MakeSource& source, MakeContent* content);
-void make_Picture(const MakeSource& source, MakeContent* content, const std::string& name);   // as NAME.pcx
 void make_Videos(const MakeSource& source, MakeContent* content);
 void make_Config(const MakeSource& source, MakeContent* content);
 void make_Effect(const MakeSource& source, MakeContent* content);
@@ -86,7 +85,6 @@ void make_Island(const MakeSource& source, MakeContent* content);
 void make_Mission(const MakeSource& source, MakeContent* content);
 void make_MissionFolder(const MakeSource& folder, MakeContent* content);
 void make_Dialogue(const MakeSource& source, MakeContent* content);
-void make_Weapons(const MakeSource& source, MakeContent* content);
 void make_Models(const MakeSource& source, MakeContent* content);
 void make_Faces(const MakeSource& source, MakeContent* content);
 void make_Textures(const MakeSource& folder, MakeContent* content);
@@ -95,5 +93,6 @@ void make_GunAnimations(const MakeSource& source, MakeContent* content);
 void make_SoundBank(const MakeSource& folder, MakeContent* content);
 void make_Music(const MakeSource& source, MakeContent* content);
 
-// When all else is made: every ".wac" must compile.
+// When all else is made: the game must be able to read "weapon.def", and compile every ".wac".
+void make_CheckWeapons(MakeContent* content);
 void make_CheckScripts(const MakeContent& content);

@@ -1,5 +1,5 @@
-// "weapon.def" is packed as it is. It is also read as the game reads it, so that its author sees here what is wrong
-// with it, and weapons.txt lists what came out.
+// "weapon.def" is read as the game reads it, so that its author sees here what is wrong with it. weapons.txt lists what
+// came out.
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "core/log/log.h"
@@ -20,9 +20,9 @@ static void CheckStatIds() {
                 log_Problem("%s has no \"statid\" of its own", weapon->name.c_str());
 }
 
-void make_Weapons(const MakeSource& source, MakeContent* content) {
-    Bytes text = make_WindowsText(make_ReadLines(source));
-    Bytes ammo = make_Read({"world/ammo.def", source.file.parent_path() / "ammo.def"});
+void make_CheckWeapons(MakeContent* content) {
+    auto weapons = content->files.find("weapon.def");
+    if (weapons == content->files.end()) return;
     problems = 0;
     log_SetSink([](std::string_view line) {
         ++problems;
@@ -31,15 +31,14 @@ void make_Weapons(const MakeSource& source, MakeContent* content) {
     make_WithArchive(*content, "", [&] {
         mem_Init(0, 0);
         animmap_Init();
-        ammo_ParseText(View(ammo), "ammo.def");
+        ammo_LoadFile("ammo.def");
         wpn_ResetTable();
-        wpn_ParseText(View(text));
+        wpn_ParseText(View(weapons->second.data));
         CheckStatIds();
         content->reports["weapons.txt"] = wpn_DescribeTable();
         animmap_Shutdown();
         modelgpm_FreeAll();
     });
     log_SetSink(nullptr);
-    if (problems) make_Fail(source, 0, "the game would complain about it, as said above");
-    content->Add(source, "weapon.def", text);
+    if (problems) make_Fail({weapons->second.source, {}}, 0, "the game would complain about it, as said above");
 }

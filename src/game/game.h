@@ -112,7 +112,7 @@ struct GameSession {
     int key_help_page = 0;
     uint32_t display_flags = 0;   // 0x400 the frame rate, 0x10000 text placeholders
     int text_colour = 0;          // 0 to 5, into COLOUR_HUD_TEXTS
-    bool verbose = false;         // game messages about others, too
+    bool verbose = true;          // game messages about others, too
 };
 extern GameSession game_Session;
 

@@ -1,5 +1,5 @@
-// Game types: the 32-bit codes that settings, missions, peers and the lobby use for the kinds of game.
-// The type of the next or running game is game_Start.game_type.
+// Game types: the 32-bit codes that settings, missions, peers and the lobby use for the kinds of game, and what several
+// modules ask about one. The type of the next or running game is game_Start.game_type.
 #pragma once
 
 enum GameType : int {
@@ -17,12 +17,24 @@ enum GameType : int {
     GAMETYPE_CAC = 0x50010,
     GAMETYPE_SD = 0x90002,
 };
+// All of them, each at the number that mission files and the host's menu have for it.
+inline constexpr GameType GAMETYPES[] = {GAMETYPE_SINGLE, GAMETYPE_TDM, GAMETYPE_COOP, GAMETYPE_TKOTH, GAMETYPE_KOTH,
+                                         GAMETYPE_SD,     GAMETYPE_AD,  GAMETYPE_CTF,  GAMETYPE_FB,    GAMETYPE_AAS,
+                                         GAMETYPE_CAC,    GAMETYPE_DM,  GAMETYPE_FM};
 inline constexpr int GAMETYPE_BIT_TEAMS = 0x10000;
-inline constexpr int GAMETYPE_BIT_COOP = 0x20000;
+inline constexpr int GAMETYPE_BIT_COOP = 0x20000;   // not of GAMETYPE_SINGLE, which a server may play, too
 
 constexpr bool gametype_IsCoop(int type) { return type == GAMETYPE_SINGLE || type == GAMETYPE_COOP; }
+constexpr bool gametype_HasSides(int type) { return (type & GAMETYPE_BIT_TEAMS) && !gametype_IsCoop(type); }
+constexpr bool gametype_MayHaveFourSides(int type) {   // where the host wants so many
+    return type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || type == GAMETYPE_FB;
+}
+
 constexpr bool gametype_HasTargets(int type) { return type == GAMETYPE_AD || type == GAMETYPE_SD; }
 constexpr bool gametype_HasHill(int type) { return type == GAMETYPE_KOTH || type == GAMETYPE_TKOTH; }
+constexpr bool gametype_HasZones(int type) { return type == GAMETYPE_AAS || type == GAMETYPE_CAC; }
+constexpr bool gametype_HasNeutralFlag(int type) { return type == GAMETYPE_FB || type == GAMETYPE_FM; }
+constexpr bool gametype_HasFlags(int type) { return type == GAMETYPE_CTF || gametype_HasNeutralFlag(type); }
 
 // The items that are carried in the flag games.
 enum FlagItem : int {

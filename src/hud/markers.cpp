@@ -77,6 +77,10 @@ void hud_AgeDirMarkers(int tick, const FixedPose& viewer) {
     blip_Age(elapsed);
 }
 
+bool hud_IsUnderFire() {
+    return std::ranges::any_of(state.markers, [](const HudDirMarker& marker) { return marker.life > 0; });
+}
+
 const HudMarkerSectors& hud_GetMarkerSectors() { return state.sectors; }
 
 // --- Missiles

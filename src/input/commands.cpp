@@ -133,8 +133,24 @@ static void TurnPage(int step) {
     if (game_Session.kill_list) overlay_TurnKillList(step);
 }
 
+// A tap of its key opens or closes the list; who holds it down only looks for as long. A typed command has no key.
+static void SwitchKillList(int kind) {
+    static constexpr int TAP_TICKS = 20;
+    static struct {
+        bool down = false;
+        int opened = 0;   // tick
+    } key;
+    if (kind == INPUT_RELEASED && std::exchange(key.down, false)) {
+        if (game_TickCount - key.opened >= TAP_TICKS) game_Session.kill_list = false;
+        return;
+    }
+    key = {kind != INPUT_RELEASED, game_TickCount};
+    Toggle(game_Session.kill_list);
+    overlay_TurnKillList(0);
+}
+
 // What lies over the picture.
-static bool SwitchPanel(int command) {
+static bool SwitchPanel(int command, int kind) {
     switch (command) {
     case ACTION_RADIO:
         ToggleMenu(game_Session.radio_menu, game_Session.emote_menu);
@@ -143,8 +159,7 @@ static bool SwitchPanel(int command) {
         ToggleMenu(game_Session.emote_menu, game_Session.radio_menu);
         break;
     case ACTION_KILL_LIST:
-        Toggle(game_Session.kill_list);
-        overlay_TurnKillList(0);
+        SwitchKillList(kind);
         break;
     case ACTION_HISTORY:
         Toggle(game_Session.history_panel);
@@ -173,7 +188,7 @@ static bool SwitchPanel(int command) {
 }
 
 bool command_Run(int command, int value, int b, int c) {
-    if (command_OpenPrompt(command) || SwitchPanel(command)) return true;
+    if (command_OpenPrompt(command) || SwitchPanel(command, /*kind=*/b)) return true;
     switch (command) {
     case ACTION_MENU:
         Cancel();

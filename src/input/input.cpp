@@ -207,7 +207,7 @@ static void ReadAction(int command) {
     // Each notch of the wheel is a press of its own.
     bool was = input.down[index] && !(what == INPUT_MOUSE && action.mouse & (BUTTON_WHEEL_UP | BUTTON_WHEEL_DOWN));
     input.down[index] = what != INPUT_RELEASED;
-    if (input.anew) return;
+    if (input.anew && what) return;   // but what was let go under a menu ends
     // In a vehicle Ctrl is for the seats' keys, and would change the gear at each change of seats.
     bool ctrl = key_IsDown(KEY_CTRL) || input.pressed[KEY_CTRL];
     if (command == ACTION_CROUCH && input.mode == MODE_TANK && ctrl) return;

@@ -9,19 +9,13 @@
 #include "missions/load/markup.h"
 #include <algorithm>
 #include <cstdlib>
-#include <iterator>
 
 std::vector<MissionEntry> mission_Table;
 
 static constexpr const char* HIGH_SCORES = "hiscore.txt";
 
-// By mission_GameTypeIndex; anything else is for one player.
-static int GameType(uint32_t mapFlags) {
-    static constexpr int TYPES[] = {GAMETYPE_SINGLE, GAMETYPE_TDM, GAMETYPE_COOP, GAMETYPE_TKOTH,
-                                    GAMETYPE_KOTH,   GAMETYPE_SD,  GAMETYPE_AD,   GAMETYPE_CTF,
-                                    GAMETYPE_FB,     GAMETYPE_AAS, GAMETYPE_CAC,  GAMETYPE_DM};
-    if (mapFlags & MAP_FM) return GAMETYPE_FM;
-    return TYPES[std::clamp(mission_GameTypeIndex(mapFlags), 0, static_cast<int>(std::size(TYPES)) - 1)];
+static int GameTypeOf(uint32_t mapFlags) {
+    return mapFlags & MAP_FM ? GAMETYPE_FM : GAMETYPES[std::max(mission_GameTypeIndex(mapFlags), 0)];
 }
 
 static void ReadTexts(MissionEntry* entry) {
@@ -44,7 +38,7 @@ static void Add(const std::string& name, bool loose) {
     entry.fileName = name;
     entry.loose = loose;
     entry.title = read.header.name;
-    entry.gameType = GameType(read.header.map_flags);
+    entry.gameType = GameTypeOf(read.header.map_flags);
     entry.weapons = read.weapons;
     entry.available = read.available;
     entry.listValue = read.header.list_value;

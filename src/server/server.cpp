@@ -123,7 +123,7 @@ void server_ResetMissionLists() {
 
 // The mission before may have had more of them: four become two, and all become one.
 static void MergeSides() {
-    bool oneSide = !game_IsTeamGame() || gametype_IsCoop(game_Start.game_type);
+    bool oneSide = !gametype_HasSides(game_Start.game_type);
     int sides = oneSide ? 1 : server_CountSides();
     for (ServerPlayerSlot& slot : server_Slots())
         if (slot.in_use && slot.team > sides) server_SetSlotTeam(&slot, oneSide ? 1 : slot.team - 2);

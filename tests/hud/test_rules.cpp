@@ -120,6 +120,11 @@ TEST_F(HudRules, GridSquaresCountFromTheMissionsOrigin) {
     EXPECT_EQ(hud_FormatGridReference({0, FIXED_ONE, 0}), "(C,2)");
 }
 
+TEST(HudGrid, TheCampaignHasTheIslandsGrid) {
+    PlayedGame game{"tarn1.bms", 0, 0};
+    EXPECT_EQ(hud_FormatGridReference({0, FIXED_ONE, 0}), "(C,2)");
+}
+
 TEST_F(HudRules, AHousesFootprintIsOutlinedOnlyOnItsOutside) {
     const GpmModel& model = *dcb_FindBySsn(SSN_HOUSE)->model;
     const Footprint& footprint = hud_GetFootprint(model);
@@ -178,6 +183,29 @@ TEST_F(HudRules, ATipWaitsUntilTheScopeIsDown) {
     game.Play(20);
     EXPECT_NE(mrclippy_GetText().find("set the scope"), std::string::npos);
     EXPECT_TRUE(mrclippy_IsShowing());
+}
+
+TEST_F(HudRules, ATipWaitsUntilTheFightIsOver) {
+    mrclippy_OnEvent(TIP_BOAT);
+    FireBurst(game, 5);
+    EXPECT_EQ(mrclippy_GetText(), "");
+    game.Play(6 * TICKS_PER_SECOND);
+    EXPECT_TRUE(mrclippy_IsShowing());
+    hud_AddDirMarker(nullptr, game.player->pose.position, MARKER_NEAR_MISS);
+    game.Play(1);
+    EXPECT_FALSE(mrclippy_IsShowing());
+}
+
+TEST_F(HudRules, LabelsMoveApart) {
+    std::vector<ScreenRect> others;
+    for (auto [label, top] : {std::pair{ScreenRect{0, 0, 40, 10}, 0},
+                              {ScreenRect{30, 5, 70, 15}, 10},
+                              {ScreenRect{20, 2, 60, 12}, 20},
+                              {ScreenRect{70, 5, 90, 15}, 5}}) {
+        ScreenRect moved = label;
+        hud_MakeRoom(&moved, LABEL_MOVES_DOWN, &others);
+        EXPECT_EQ(moved.top, top);
+    }
 }
 
 TEST_F(HudRules, EscapeClosesOneThingAtATimeAndTheTipLast) {
@@ -239,7 +267,7 @@ TEST_F(HudRules, EveryRadioMessageAndEmoteHasWordsAndTheUsualOnesAreSpoken) {
                 EXPECT_NE(overlay_GetMacroText(name, nullptr), nullptr) << name;
             }
     };
-    for (int type : {GAMETYPE_DM, GAMETYPE_KOTH, GAMETYPE_FM, GAMETYPE_TDM, GAMETYPE_AD, GAMETYPE_CTF, GAMETYPE_FB}) {
+    for (GameType type : GAMETYPES) {
         StagedNetworkGame network(type);
         check();
     }
@@ -283,16 +311,17 @@ TEST_F(HudRules, ResultsAndServerPagesHaveEveryText) {
         game_Info.points[VAR_DEATH] = -2;
         EXPECT_TRUE(overlay_GetServerPageText(1).ends_with("Points:\r\n\r\nPenalties:\r\nDeath:\t-2\r\n"));
         overlay_PageStep(-1);
-        EXPECT_EQ(overlay_Pages.index, 3);
+        EXPECT_EQ(overlay_Pages.index, 2);   // the fourth page would be empty
     }
     game_Info.points.fill(1);
     game_Info.points[VAR_UNNAMED] = 0;
     client_State.game_over.winner = 1;
-    for (GameType type : {GAMETYPE_DM, GAMETYPE_KOTH, GAMETYPE_FM, GAMETYPE_TDM, GAMETYPE_TKOTH, GAMETYPE_AD,
-                          GAMETYPE_CTF, GAMETYPE_FB, GAMETYPE_AAS, GAMETYPE_CAC, GAMETYPE_SD, GAMETYPE_COOP}) {
+    for (GameType type : GAMETYPES) {
+        if (type == GAMETYPE_SINGLE) continue;
         StagedNetworkGame network(type);
         std::string all = Results();
         EXPECT_NE(all.find("|350 "), all.npos) << all;
+        EXPECT_EQ(overlay_CountServerPages(), SERVER_PAGES);
         for (int page = 0; page < SERVER_PAGES; ++page) all += overlay_GetServerPageText(page);
         EXPECT_EQ(all.find_first_of("!%"), all.npos) << all;
     }

@@ -150,6 +150,26 @@ TEST_F(InputTest, TypedTextMovesNobody) {
     EXPECT_EQ(Tick(), Commands{});   // W is still down from typing
 }
 
+TEST_F(InputTest, TheKillListGoesWithItsKeyOrWithTheNextTap) {
+    auto hold = [](int ticks, bool underMenu) {
+        Key(KEY_TAB, true);
+        for (int tick = 0; tick < ticks; ++tick) Tick();
+        bool shown = game_Session.kill_list;
+        if (underMenu) inp_ClearControls();   // as it opens, and as it closes
+        Key(KEY_TAB, false);
+        if (underMenu) inp_ClearControls();
+        Tick();
+        return std::pair{shown, game_Session.kill_list};
+    };
+    EXPECT_EQ(hold(40, /*underMenu=*/false), std::pair(true, false));
+    EXPECT_EQ(hold(40, /*underMenu=*/true), std::pair(true, false));
+    EXPECT_EQ(hold(3, /*underMenu=*/false), std::pair(true, true));
+    EXPECT_EQ(hold(3, /*underMenu=*/false), std::pair(false, false));
+    EXPECT_TRUE(console_ExecuteLine("kill_list"));
+    Tick();
+    EXPECT_TRUE(game_Session.kill_list);
+}
+
 TEST_F(InputTest, WhoIsAskedWhetherToLeaveSaysYesOrNo) {
     auto answer = [](char letter) {
         inp_ExecuteCommand(ACTION_ASK_TO_LEAVE);

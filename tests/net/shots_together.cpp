@@ -1,5 +1,6 @@
 // Two programs in one match, side by side: what the host's player and a guest see of each other, say and read.
 #include "combat/player/player.h"
+#include "game/actions/actions.h"
 #include "game/game.h"
 #include "input/console/console.h"
 #include "net/client/client.h"
@@ -49,5 +50,33 @@ SHOT(net_together) {
     party.Tick(320);   // the next scoreboard
     party_DrawInto(&sheet, 0, HEIGHT, host, WIDTH, HEIGHT);
     party_DrawInto(&sheet, WIDTH, HEIGHT, guest, WIDTH, HEIGHT);
+    return sheet;
+}
+
+// What the host's player and a guest, who comes late, find out about a match: the tip, the key help, the menu.
+SHOT(net_help) {
+    Party party;
+    PartyMember& host = party.Host(
+        {.mission = "arena_tdm.bms", .lines = "startdelay 0\n", .name = "Holt", .width = WIDTH, .height = HEIGHT});
+    PartyMember& guest = party.Join("Vic", {.width = WIDTH, .height = HEIGHT});
+    for (PartyMember* member : {&host, &guest}) member->Ask([] { cfg_Settings.enable_gameplaytips = 1; });
+    party.Until([&] { return IsPlaying(host) && IsPlaying(guest); }, 120);
+    party.Tick(62);
+
+    Picture sheet(4 * WIDTH, 2 * HEIGHT);
+    for (int row = 0; row < 2; ++row) {
+        PartyMember& member = row ? guest : host;
+        auto draw = [&](int column) { party_DrawInto(&sheet, column * WIDTH, row * HEIGHT, member, WIDTH, HEIGHT); };
+        draw(0);
+        for (int page : {1, 2}) {
+            member.Ask([](int shown) { game_Session.key_help_page = shown; }, page);
+            draw(page);
+        }
+        for (int i = 0; i < 3; ++i) {   // the help goes first, then the tip
+            member.Press(ACTION_MENU);
+            party.Tick(5);
+        }
+        draw(3);
+    }
     return sheet;
 }

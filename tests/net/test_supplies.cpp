@@ -15,7 +15,6 @@
 #include "net/together.h"
 #include "server/slots/slots.h"
 #include "world/objects/items/itemdef.h"
-#include "world/sim/collide/parts.h"
 #include "world/sim/soldier/person.h"
 
 static constexpr int CAR = 1300;   // of which a side may have one at a time, and three in all
@@ -143,15 +142,7 @@ TEST(Armory, AGuestChoosesAndTheHostArmsThem) {
     PartyMember& guest = party.Join("Vic", {.width = 640, .height = 480});
     ASSERT_TRUE(party.Until([&] { return IsPlaying(guest); }, 120));
     DcbHandle vic = HandleOf(guest);
-    guest.Ask([] {
-        for (StaticDcb& object : dcb_Static()) {
-            if (!object.item || !(object.item->attrib & ITEM_ARMORY)) continue;
-            FixedVec before;
-            geo_RotatePoint(sim_GetObjectMatrix(&object), {3 * FIXED_ONE / 2, 0, FIXED_ONE}, &before);
-            player_Local->pose.position = object.pose.position + before;
-        }
-        sim_ResetMotionState(player_Local);
-    });
+    guest.Ask([] { StandAtArmory(); });
     party.Tick(62);
     EXPECT_EQ(RoundsOf(host, vic, "WPN_PISTOL"), -1);
     guest.Press(ACTION_USE);

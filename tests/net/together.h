@@ -5,6 +5,9 @@
 #include "support/party/party.h"
 #include "support/party/relay.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
+#include "world/sim/collide/parts.h"
+#include "world/sim/soldier/person.h"
 #include <gtest/gtest.h>
 #include <optional>
 
@@ -45,6 +48,17 @@ inline DcbHandle MountOf(PartyMember& viewer, DcbHandle person) {
 
 inline FixedVec PlaceOf(PartyMember& viewer, DcbHandle object) {
     return viewer.Ask([](DcbHandle at) { return dcb_FromHandle(at)->pose.position; }, object);
+}
+
+// For the program of whoever shall stand there.
+inline void StandAtArmory() {
+    for (StaticDcb& object : dcb_Static()) {
+        if (!object.item || !(object.item->attrib & ITEM_ARMORY)) continue;
+        FixedVec before;
+        geo_RotatePoint(sim_GetObjectMatrix(&object), {3 * FIXED_ONE / 2, 0, FIXED_ONE}, &before);
+        player_Local->pose.position = object.pose.position + before;
+    }
+    sim_ResetMotionState(player_Local);
 }
 
 class Together : public testing::Test {

@@ -1,5 +1,6 @@
 // The graphics device, by the pixels that it draws.
 #include "platform/desktop/window.h"
+#include "platform/gpu/gl/shaders/gltext.h"
 #include "platform/gpu/gl/window/glpresent.h"
 #include "platform/gpu_canvas.h"
 #include <SDL.h>
@@ -876,6 +877,26 @@ TEST_F(GpuTest, OwnShadersMixWithFixedFunction) {
     c.Quad(0, 0, 16, 16, 0xff0000ff);   // fixed vertices, own pixels
     EXPECT_EQ(c.Pixel(2, 8), 0xff0000ff);
     EXPECT_EQ(c.Pixel(12, 8), 0xff000040);
+}
+
+// A coordinate too many would have another program linked for each kind of vertices that brings it; one too few draws a
+// wrong picture.
+TEST_F(GpuTest, VariantsReadOnlyTheirOwnCoordinates) {
+    const std::string text = "coord[0]\n"
+                             "#ifdef GROUND   // a word about it\n"
+                             "coord[1]\n"
+                             "#ifndef LAMPS\n"
+                             "coord[2]\n"
+                             "#endif\n"
+                             "#else\n"
+                             "coord[3]\n"
+                             "#endif\n"
+                             "coord[4]\n";
+    EXPECT_EQ(gl_CoordinatesRead(text), 0b11001u);
+    EXPECT_EQ(gl_CoordinatesRead("#define GROUND\n" + text), 0b10111u);
+    EXPECT_EQ(gl_CoordinatesRead("#define GROUND\n#define LAMPS 2\n" + text), 0b10011u);
+    EXPECT_EQ(gl_CoordinatesRead("#define LAMPS 2\n" + text), 0b11001u);
+    EXPECT_EQ(gl_CoordinatesRead(text + "#if LAMPS > 1\n#endif\n"), 0b11111u);   // any branch may be taken
 }
 
 TEST_F(GpuTest, ProgramsHaveNamedParameters) {

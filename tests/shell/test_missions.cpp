@@ -3,6 +3,7 @@
 #include "core/files/pff.h"
 #include "core/text/textres.h"
 #include "game/game.h"
+#include "game/gametypes.h"
 #include "game/settings/expansions.h"
 #include "game/text/gametext.h"
 #include "missions/missiontable.h"
@@ -80,7 +81,7 @@ TEST_F(MissionTableTest, AnExpansionsFilesWinOverTheGames) {
 
 TEST_F(MissionTableTest, EveryKindOfGameHasItsNameInTheTexts) {
     ASSERT_TRUE(exp_OpenArchives() && text_LoadTables());
-    for (int type : {0, 1, 8, 0x10000, 0x10001, 0x10002, 0x10004, 0x10008, 0x10010, 0x10020, 0x30020, 0x50010, 0x90002})
+    for (GameType type : GAMETYPES)
         EXPECT_GT(game_GetGameTypeName(type, 0).size(), game_GetGameTypeName(type, 1).size()) << type;
     EXPECT_EQ(game_GetGameTypeName(0x10001, 1), "TKOTH");
     EXPECT_EQ(game_GetGameTypeName(2, 0), "");

@@ -121,6 +121,10 @@ static void AddGames(const MakeSource& folder, MakeContent* content) {
     MarkupMission place = ReadMarkup(source, make_WindowsText(make_ReadLines(source)));
     GamesOfPlace games(file(folder.Stem() + ".games"), &place);
     std::string weapons = ReadWeapons(make_InWorld(source, "match.loadout"));
+    MakeSource map = file(folder.Stem() + ".pcx.png");
+    MakeContent drawn;
+    drawn.folder = content->folder;
+    make_OrKeep(map, &drawn, make_Picture);
     LoadTerrain(source, place.header, *content);
     for (const GamesOfPlace::Game& game : games.All()) {
         MarkupMission mission = games.Select(game, place);
@@ -129,7 +133,7 @@ static void AddGames(const MakeSource& folder, MakeContent* content) {
         AddBinary(source, game.name, mission, weapons, &plan, content);
         content->Add(source, game.name + ".wac", JoinScripts(source, plan));
         make_StringTable(texts, content, game.name);
-        make_Picture(file(folder.Stem() + ".pcx.png"), content, game.name);
+        content->Add(map, game.name + ".pcx", drawn.files.at(folder.Stem() + ".pcx").data);
     }
     polytrn_Free();
 }
@@ -141,7 +145,7 @@ void make_MissionFolder(const MakeSource& folder, MakeContent* content) {
     if (has(".games")) return AddGames(folder, content);
     make_StringTable(file(".txt"), content);
     if (has(".talk")) make_Dialogue(file(".talk"), content);
-    if (has(".pcx.png")) make_Picture(file(".pcx.png"), content);
+    if (has(".pcx.png")) make_OrKeep(file(".pcx.png"), content, make_Picture);
     make_Mission(file(".npj"), content);
     for (const char* cinematic : {".cin", ".end"})
         if (has(cinematic)) content->Add(file(cinematic), folder.Stem() + cinematic, make_Read(file(cinematic)));

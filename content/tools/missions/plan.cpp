@@ -1,6 +1,7 @@
 // Reads a mission's plan: names, scenery, goals and events.
 #include "core/math/fixed.h"
 #include "core/text/format.h"
+#include "hud/map/grid.h"
 #include "missionplan.h"
 #include "world/objects/items/itemdef.h"
 #include <algorithm>
@@ -126,7 +127,8 @@ MissionObjectRecord& MissionPlan::Record(Words& line, int ssn) {
     line.Fail("no object has the SSN %i", ssn);
 }
 
-// The houses and plants, what sounds there, and the paths that soldiers know: of a mission, or of a file that is none.
+// The houses and plants, what sounds there, the paths that soldiers know, and where the map's grid begins: of a
+// mission, or of a file that is none.
 void MissionPlan::AddScenery(Words& line) {
     hasScenery_ = true;
     std::string name = line.Name();
@@ -140,7 +142,11 @@ void MissionPlan::AddScenery(Words& line) {
     for (MissionRoute& route : from.routes)
         for (uint32_t p = 0; p < route.count; ++p) route.points[p] += static_cast<uint32_t>(higher);
     std::set<int> used, points;
-    for (const MarkupObject& object : mission_->objects) used.insert(object.record.ssn);
+    bool hasOrigin = false;
+    for (const MarkupObject& object : mission_->objects) {
+        used.insert(object.record.ssn);
+        hasOrigin |= object.record.type == hud_GridOriginItemId;
+    }
     for (int i = 0; i < MISSION_ROUTES; ++i) {
         if (!from.routes[i].count) continue;
         if (mission_->routes[i].count) line.Fail("route %i is the scenery's", i);
@@ -153,7 +159,8 @@ void MissionPlan::AddScenery(Words& line) {
         bool stands = (item->kind == KIND_BUILDING || item->kind == KIND_DECORATION) && !object.marker &&
                       !(item->attrib & ITEM_SPAWN_POINT);
         bool sounds = object.marker && item->loop_names[0][0];
-        if (!stands && !sounds && !points.count(object.record.ssn)) continue;
+        bool isOrigin = object.record.type == hud_GridOriginItemId && !hasOrigin;
+        if (!stands && !sounds && !isOrigin && !points.count(object.record.ssn)) continue;
         if (used.count(object.record.ssn)) line.Fail("SSN %i is the scenery's", object.record.ssn);
         mission_->objects.push_back(object);
     }

@@ -1,6 +1,7 @@
 // Bitmap fonts, drawn from the fonts of the machine that builds the content.
 #include "gfx/text/fontpages.h"
 #include "maker.h"
+#include "platform/systemfont.h"
 #include <algorithm>
 #include <sstream>
 
@@ -70,6 +71,8 @@ void make_Fonts(const MakeSource& source, MakeContent* content) {
         style = style.substr(0, style.find('+'));
         if (face.empty() || (style != "plain" && style != "bold"))
             make_Fail(source, number, "a font is written FILE SIZE plain|bold[+edge|+narrow] FACE");
+        std::string drawn = sys_FindFontFile(face, style == "bold", /*italic=*/false);
+        if (!drawn.empty()) make_Read({face, drawn});   // another file makes other fonts
         FontPages font;
         if (!font_Rasterise(face, size, (style == "bold" ? FONT_BOLD : FONT_PLAIN) | (edged ? FONT_BORDER : FONT_PLAIN),
                             &font))

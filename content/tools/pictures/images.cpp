@@ -36,11 +36,6 @@ static Bytes MakePcx(const std::vector<uint32_t>& pixels, int width, int height)
 }
 
 void make_Picture(const MakeSource& source, MakeContent* content) {
-    std::string formats = source.file.stem().string();
-    make_Picture(source, content, formats.substr(0, formats.find('.')));
-}
-
-void make_Picture(const MakeSource& source, MakeContent* content, const std::string& name) {
     GpuImageFile file;
     if (!gpu_ReadImageFile(make_Read(source), &file)) make_Fail(source, 0, "not a PNG picture");
     GpuPixels picture = gpu_ConvertPixels(file.faces[0][0], FMT_A8R8G8B8);
@@ -48,6 +43,7 @@ void make_Picture(const MakeSource& source, MakeContent* content, const std::str
     std::memcpy(pixels.data(), picture.bytes.data(), picture.bytes.size());
 
     std::filesystem::path formats = source.file.stem();
+    std::string name = formats.string().substr(0, formats.string().find('.'));
     if (formats.extension().empty()) make_Fail(source, 0, "is named NAME.FORMAT.png, the format being tga, dds or pcx");
     for (; !formats.extension().empty(); formats = formats.stem()) {
         std::string format = formats.extension().string();

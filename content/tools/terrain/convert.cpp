@@ -1,5 +1,5 @@
 // terrain/NAME.island becomes the files that terrain/NAME.trn names:
-//     NAME.pdt     heights and meshes            NAME_c.tga   colours of the ground
+//     NAME.pdt     heights, normals, meshes      NAME_c.tga   colours of the ground
 //     NAME_s.pcx   what it is made of            NAME_b.tga   where sand, grass and rock show
 //     NAME_p.pcx   which plants grow             NAME.til     the tiles laid on it
 //     NAME_t.tga   pictures of the tiles         NAME_d.tga   sand, grass and rock close by, in grey;
@@ -132,7 +132,7 @@ void make_Island(const MakeSource& source, MakeContent* content) {
     std::string name = source.Stem();
     auto add = [&](const std::string& end, Bytes data) { content->Add(source, name + end, std::move(data)); };
 
-    add(".pdt", island_PolyData(plan, island));
+    add(".pdt", island_PolyData(plan, island, cover.faces));
     add(".til", TileData(plan));
     add("_c.tga", make_Tga(cover.colour, SIDE, SIDE));
     add("_b.tga", make_Tga(cover.blend, SIDE, SIDE));

@@ -19,6 +19,9 @@ public:
     float& HeightAt(int x, int y) { return height.At(Wrap(x), Wrap(y)); }
     // Light from the upper left: slopes towards it are brighter, and hollows lie in the shade.
     void Light(float slope, float hollow);
+    // Takes out what is brighter or darker over more than so many pixels. From afar only that is left of a picture, and
+    // it shows how often it repeats.
+    void Even(int radius);
 
     Grid height;   // in pixels
 
@@ -26,6 +29,13 @@ private:
     std::vector<Tint> tints_;
 };
 
+// Takes a place in units to the next layer of noise: finer, and turned so that no grid shows. In whole numbers, so that
+// it repeats as before.
+inline void detail_Finer(float* u, float* v) {
+    float turned = 2 * *u + *v;
+    *v = 2 * *v - *u;
+    *u = turned;
+}
 // Noise that repeats with the picture, with so many bumps across it.
 float detail_Noise(int x, int y, int bumps, int octaves, uint32_t seed);
 
@@ -36,6 +46,14 @@ struct DetailCell {
     float joint;   // how much nearer it is than the next
 };
 DetailCell detail_FindCell(float x, float y, int cells, uint32_t seed);
+
+// The slab of broken rock at a place, so many across the picture, or across the island.
+struct DetailSlab {
+    float leanX, leanY;   // -0.5 to 0.5: how it lies
+    float x, y;           // from its middle, in pixels
+    float joint;          // pixels to its edge
+};
+DetailSlab detail_FindSlab(float x, float y, int cells, uint32_t seed);
 
 void detail_DrawSoil(DetailPicture* picture);     // paths and beaches: grains, grit and a few pebbles
 void detail_DrawGrass(DetailPicture* picture);    // blades over blades

@@ -4,11 +4,11 @@
 
 float detail_Noise(int x, int y, int bumps, int octaves, uint32_t seed) {
     constexpr float ACROSS = DetailPicture::SIDE;
-    float sum = 0, strength = 0.5f;
+    float u = x * bumps / ACROSS, v = y * bumps / ACROSS, sum = 0, strength = 0.5f;
     for (uint32_t i = 0; i < static_cast<uint32_t>(octaves); ++i) {
-        sum += strength * Noise(x * bumps / ACROSS, y * bumps / ACROSS, seed + i, bumps);
+        sum += strength * Noise(u, v, seed + i, bumps);
         strength /= 2;
-        bumps *= 2;
+        detail_Finer(&u, &v);
     }
     return sum;
 }
@@ -44,6 +44,20 @@ void DetailPicture::Light(float slope, float hollow) {
             for (auto [dx, dy] : AROUND) depth += up(dx, dy) / 8;
             At(x, y) = At(x, y) * std::clamp(1 + slope * rise - hollow * std::clamp(depth, -1.0f, 4.0f), 0.3f, 1.8f);
         }
+}
+
+void DetailPicture::Even(int radius) {
+    // With a margin, as the picture goes on beyond its edges.
+    int margin = 3 * radius, side = SIDE + 2 * margin;
+    Grid light(side);
+    for (int y = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x) {
+            Tint t = At(x - margin, y - margin);
+            light.At(x, y) = 0.3f * t.r + 0.59f * t.g + 0.11f * t.b;
+        }
+    Grid broad = Blur(light, radius);
+    for (int y = 0; y < SIDE; ++y)
+        for (int x = 0; x < SIDE; ++x) At(x, y) = At(x, y) * (1 / broad.At(x + margin, y + margin));
 }
 
 // The mean of the pixels of the fine picture that lie in one of the game's.

@@ -47,19 +47,24 @@ struct Island {
     Grid rock{SIDE};      // 0 to 1: sand or cliffs where the land meets the sea
 };
 
+struct Slope {
+    float x = 0, y = 0;   // metres up for each along the columns and the rows
+};
+
 // What covers the ground.
 struct Cover {
     std::vector<uint32_t> colour;   // 0xffRRGGBB for each sample
     std::vector<uint32_t> blend;    // red sand and soil, green grass, blue rock; together 255. Alpha 0: paved
     std::vector<uint8_t> surface;   // SurfaceType for each sample
     std::vector<uint8_t> plants;    // PLANTS_ for each sample
+    std::vector<Slope> faces;       // what light falls on: rock is rougher than its heights
 };
 enum Plants { PLANTS_NONE, PLANTS_GRASS, PLANTS_REED, PLANTS_FERN, PLANTS_HEATHER };
 
 Grid island_ReadPicture(const MakeSource& source);
 Island island_Shape(const IslandPlan& plan);
 Cover island_Paint(const IslandPlan& plan, const Island& island);
-Bytes island_PolyData(const IslandPlan& plan, const Island& island);
+Bytes island_PolyData(const IslandPlan& plan, const Island& island, const std::vector<Slope>& faces);
 
 // Pictures that repeat over the ground: sand, grass, rock and cobbles, seen from close by. Their mean is 1, so that
 // they only add grain and a little colour: the rest comes from the island's own map.

@@ -134,9 +134,19 @@ void WriteHeights(BitWriter* out, const std::vector<uint16_t>& samples) {
     }
 }
 
+// Those that the game would work out itself (ComputeNormals) know only the heights.
+void WriteNormals(BitWriter* out, const std::vector<Slope>& faces) {
+    out->Tag("NMAP");
+    for (Slope s : faces) {
+        float length = std::sqrt(s.x * s.x + s.y * s.y + 1);
+        auto byte = [length](float n) { return static_cast<uint32_t>((n / length + 1) * 127.5f); };
+        out->Bits(byte(1), 8), out->Bits(byte(-s.y), 8), out->Bits(byte(-s.x), 8), out->Bits(0x80, 8);
+    }
+}
+
 }   // namespace
 
-Bytes island_PolyData(const IslandPlan& plan, const Island& island) {
+Bytes island_PolyData(const IslandPlan& plan, const Island& island, const std::vector<Slope>& faces) {
     std::vector<uint16_t> samples;
     for (float h : island.height.cells)
         samples.push_back(static_cast<uint16_t>(std::lround((h + plan.seaDepth) * 256)));
@@ -145,6 +155,7 @@ Bytes island_PolyData(const IslandPlan& plan, const Island& island) {
     out.Bits(LOD_LEVELS, 16);
     for (int i = 0; i < 38; ++i) out.Bits(0, 32);
     WriteHeights(&out, samples);
+    WriteNormals(&out, faces);
     out.Tag("POLY");
     // The step inside a tile of each level; the vertices of twelve tiles of 512 m fit one buffer, and so on.
     static constexpr int FINEST[LOD_LEVELS] = {64, 16, 8, 4, 2};

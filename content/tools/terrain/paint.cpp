@@ -25,17 +25,46 @@ static void KeepPlantsOffBareGround(Cover* cover) {
 
 // What decides how the ground looks at a place. Where no unit is named: 0 to 1, how much there is of it.
 struct Spot {
-    float x, y;                    // metres from the north-west corner
+    float x, y;   // metres from the north-west corner
+    Slope slope;
     float height, steep, raised;   // metres; the slope; metres above its surroundings
     float fine, broad, spots;      // noise, about -1 to 1: 9 m wide, 60 m and 2.6 m
+    float ledge;                   // rock: 0 on the face of a bed, 1 on the ledge above it
     float wet, wood, heather;
     float tread, worn;   // paths, and the village's ground
     float rock, sand, bare;
 };
 
+// Rock lies in beds, a little tilted: thick ones, which show from afar, and thin ones within them.
+struct Bed {
+    int number;
+    float within;   // 0 at its foot, 1 at its upper edge
+};
+constexpr float THICK = 9.5f, THIN = 3.1f;   // metres
+
+static Bed FindBed(const Spot& s, float thickness) {
+    float bent = 5 * s.broad + 2.4f * s.fine + 0.6f * s.spots;
+    float level = (s.height + 0.16f * s.x + 0.09f * s.y + bent) / thickness, number = std::floor(level);
+    return {static_cast<int>(number), level - number};
+}
+
+// The slope that the sun sees, since rock is rougher than the ground's heights: ledges with steep faces between them,
+// and pieces that lean every way.
+static Slope FindFaces(const Spot& s) {
+    float stone = std::max(s.rock, 0.5f * Smooth(0.6f, 0.9f, s.steep)), thin = FindBed(s, THIN).within;
+    float beds = 1 + stone * (Mix(0.45f, -0.5f, s.ledge) + (thin < 0.5f ? 0.15f : -0.15f));
+    Slope seen{s.slope.x * beds, s.slope.y * beds};
+    for (auto [cells, strength] : {std::pair(80, 0.9f), {210, 0.7f}}) {
+        DetailSlab piece = detail_FindSlab(s.x + 4 * s.fine, s.y + 4 * s.spots, cells, 43);
+        seen.x += stone * strength * piece.leanX, seen.y += stone * strength * piece.leanY;
+    }
+    return seen;
+}
+
 static void FindCover(float cliffs, Spot* s) {
     float shore = cliffs * Smooth(0.25f, 0.6f, cliffs);
-    s->rock = std::max(Smooth(0.62f, 0.92f, s->steep + 0.35f * s->fine + 0.2f * s->broad + 0.12f * s->spots),
+    float bare = s->steep - 0.2f * s->ledge;   // turf holds on ledges
+    s->rock = std::max(Smooth(0.62f, 0.88f, bare + 0.3f * s->fine + 0.2f * s->broad + 0.12f * s->spots),
                        shore * (1 - Smooth(0.6f, 3.2f, s->height + 2 * s->fine)));
     float dune = s->height + 1.6f * s->broad + 0.9f * s->fine + 0.5f * s->spots;
     s->sand = (1 - Smooth(1.7f, 2.8f, dune)) * (1 - s->rock);
@@ -51,9 +80,9 @@ static Spot LookAt(const IslandPlan& plan, const Island& island, const Grid& aro
     Spot s{};
     s.x = x, s.y = y;
     s.height = g.At(column, row);
-    s.steep = std::hypot(g.Clamped(column + 1, row) - g.Clamped(column - 1, row),
-                         g.Clamped(column, row + 1) - g.Clamped(column, row - 1)) /
-              2;
+    s.slope = {(g.Clamped(column + 1, row) - g.Clamped(column - 1, row)) / 2,
+               (g.Clamped(column, row + 1) - g.Clamped(column, row - 1)) / 2};
+    s.steep = std::hypot(s.slope.x, s.slope.y);
     s.raised = s.height - around.At(column, row);
     s.fine = Layers(x / 9, y / 9, 4, seed);
     s.broad = Layers(x / 60, y / 60, 3, seed + 10);
@@ -63,6 +92,7 @@ static Spot LookAt(const IslandPlan& plan, const Island& island, const Grid& aro
     s.heather = Smooth(0.05f, 0.3f, Layers(x / 34, y / 34, 3, seed + 20) + 0.1f) * Smooth(12, 26, s.height) *
                 (1 - Smooth(58, 72, s.height));
     s.tread = Smooth(0.2f, 0.55f, island.path.At(column, row) + 0.4f * s.fine + 0.2f * s.spots);
+    s.ledge = Smooth(0.5f, 0.6f, FindBed(s, THICK).within);
     float used = island.village.At(column, row) + 1.5f * s.broad + 0.5f * s.fine + 0.25f * s.spots;
     s.worn = Smooth(0.8f, 1.05f, used);
     FindCover(island.rock.At(column, row), &s);
@@ -93,16 +123,18 @@ static Colour Beach(const Spot& s) {
     return Mix(c, WRACK, 0.6f * washedUp);
 }
 
-// Rock lies in beds, a little tilted. Each has its own grey, an edge above that the light catches, and the next one's
-// shade at its foot; clefts run through them all.
+// Each bed has its own grey, an edge above that the light catches, and the next one's shade at its foot; clefts run
+// through them all.
 static float Beds(const Spot& s) {
-    constexpr float THICK = 3.4f;   // metres
-    float level = (s.height + 0.16f * s.x + 0.09f * s.y + 5 * s.broad + 2.4f * s.fine + 0.9f * s.spots) / THICK;
-    float bed = std::floor(level), within = level - bed;
-    float own = 0.86f + 0.26f * Random(static_cast<int>(bed), 0, 41);
-    float foot = 0.30f * (1 - Smooth(0.0f, 0.3f, within)), edge = 0.16f * Smooth(0.6f, 0.97f, within);
+    Bed thick = FindBed(s, THICK), thin = FindBed(s, THIN);
+    float own = (0.92f + 0.3f * Random(thick.number, 0, 41)) * (0.92f + 0.16f * Random(thin.number, 1, 41));
+    auto shade = [](const Bed& bed) {
+        return 1 - 0.3f * (1 - Smooth(0.0f, 0.22f, bed.within)) + 0.14f * Smooth(0.7f, 0.97f, bed.within);
+    };
     float cleft = std::abs(Layers(s.x / 17, s.y / 17, 4, 42));
-    return own * (1 - foot + edge) * (1 - 0.3f * (1 - Smooth(0.01f, 0.05f, cleft)));
+    float joint = detail_FindSlab(s.x + 4 * s.fine, s.y + 4 * s.spots, 80, 43).joint;
+    return own * shade(thick) * Mix(1, shade(thin), 0.6f) * (1 - 0.35f * (1 - Smooth(0.01f, 0.05f, cleft))) *
+           (1 - 0.35f * (1 - Smooth(0.4f, 2.0f, joint)));
 }
 
 static Colour Stone(const Spot& s) {
@@ -174,7 +206,8 @@ Cover island_Paint(const IslandPlan& plan, const Island& island) {
     constexpr int CELLS = SIDE * SIDE;
     constexpr float TOO_DEEP = -9.5f;   // for a difference
     Cover cover{std::vector<uint32_t>(CELLS, Pack(DEEP)), std::vector<uint32_t>(CELLS, 0xffff0000),
-                std::vector<uint8_t>(CELLS, TSD_UNDERWATER), std::vector<uint8_t>(CELLS, PLANTS_NONE)};
+                std::vector<uint8_t>(CELLS, TSD_UNDERWATER), std::vector<uint8_t>(CELLS, PLANTS_NONE),
+                std::vector<Slope>(CELLS)};
     Grid around = Blur(island.height, 6);
     for (int i = 0; i < CELLS; ++i) {
         if (island.height.cells[i] < TOO_DEEP) continue;
@@ -183,6 +216,7 @@ Cover island_Paint(const IslandPlan& plan, const Island& island) {
         cover.blend[i] = BlendOf(spot);
         cover.surface[i] = SurfaceOf(spot);
         cover.plants[i] = PlantsOf(spot);
+        cover.faces[i] = FindFaces(spot);
     }
     KeepPlantsOffBareGround(&cover);
     Pave(plan, &cover);

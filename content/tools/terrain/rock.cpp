@@ -1,42 +1,72 @@
-// Draws the detail picture of rock.
+// Draws the detail picture of rock: slabs between joints, large and small, with a surface that has broken off in
+// flakes.
 #include "detail.h"
 
-// Stone broken along planes that lean every way: of all that are near, the highest shows. So it has edges and hollows,
-// but neither steps nor a joint all round, which would make it cobbles.
-static float Planes(float x, float y, int cells, uint32_t seed) {
-    constexpr float ACROSS = DetailPicture::SIDE, ROUND = 0.55f;
-    x *= cells / ACROSS, y *= cells / ACROSS;
+static constexpr float ACROSS = DetailPicture::SIDE;
+
+// Sharp crests with smooth hollows between them, 0 to 1.
+static float Flakes(float x, float y, int bumps, uint32_t seed) {
+    float u = x * bumps / ACROSS, v = y * bumps / ACROSS, sum = 0, strength = 0.5f, carry = 1;
+    for (uint32_t i = 0; i < 5; ++i, strength /= 2) {
+        float crest = 1 - std::abs(Noise(u, v, seed + i, bumps));
+        crest *= crest * carry;
+        carry = std::clamp(crest * 1.4f, 0.0f, 1.0f);
+        sum += strength * crest;
+        detail_Finer(&u, &v);
+    }
+    return sum;
+}
+
+// Each slab is longer than wide: else they would be cobbles.
+DetailSlab detail_FindSlab(float x, float y, int cells, uint32_t seed) {
+    const float unit = ACROSS / cells;
+    x /= unit, y /= unit;
     int column = static_cast<int>(std::floor(x)), row = static_cast<int>(std::floor(y));
-    float highest = -9;
+    float first = 99, second = 99;
+    DetailSlab found{};
     for (int i = 0; i < 25; ++i) {
         int cx = column + i % 5 - 2, cy = row + i / 5 - 2;
-        int number = (cy + cells) % cells * cells + (cx + cells) % cells;
-        auto dice = [&](int what) { return Random(number, what, seed) - 0.5f; };
-        float dx = x - cx - 0.5f - dice(0), dy = y - cy - 0.5f - dice(1);
-        highest =
-            std::max(highest, 0.5f * dice(2) + 1.5f * (dice(3) * dx + dice(4) * dy) - ROUND * (dx * dx + dy * dy));
+        int ownX = (cx % cells + cells) % cells, ownY = (cy % cells + cells) % cells;
+        auto dice = [&](uint32_t what) { return Random(ownX, ownY, seed * 8 + what) - 0.5f; };
+        float dx = x - cx - 0.5f - 0.9f * dice(0), dy = y - cy - 0.5f - 0.9f * dice(1), turn = 3.1416f * dice(2);
+        float along = std::abs(dx * std::cos(turn) + dy * std::sin(turn)),
+              aside = std::abs(dy * std::cos(turn) - dx * std::sin(turn)) * (1.45f + 0.9f * dice(3));
+        float away = std::max(along + 0.35f * aside, aside + 0.35f * along) + 0.25f * dice(4);
+        second = std::min(second, std::max(first, away));
+        if (away < first) first = away, found = {dice(5), dice(6), dx * unit, dy * unit, 0};
     }
-    return highest * ACROSS / cells;
+    found.joint = (second - first) * unit;
+    return found;
+}
+
+static float HeightOf(const DetailSlab& slab, int cells) {
+    return 0.5f * (slab.leanX * slab.x + slab.leanY * slab.y) * Smooth(0, 0.2f * ACROSS / cells, slab.joint);
 }
 
 static void DrawPixel(DetailPicture* picture, int x, int y) {
-    float bent = 30 * detail_Noise(x, y, 8, 4, 110), twisted = 30 * detail_Noise(x, y, 8, 4, 120);
-    float grain = Random(x, y, 19) - 0.5f, fine = detail_Noise(x, y, 60, 4, 130),
-          rough = detail_Noise(x, y, 14, 5, 140);
-    float crack = std::abs(detail_Noise(x, y, 6, 3, 150));   // runs where the noise passes zero
-    float open = (1 - Smooth(0.0f, 0.03f, crack)) * Smooth(0.0f, 0.25f, detail_Noise(x, y, 5, 3, 160));
-    picture->HeightAt(x, y) = 0.55f * Planes(x + bent, y + twisted, 6, 21) +
-                              0.5f * Planes(x + twisted, y + bent, 17, 22) + 8 * rough + 4 * fine + 0.6f * grain -
-                              2.5f * open;
+    constexpr int LARGE = 5, SMALL = 14;   // slabs across the picture
+    float bent = 22 * detail_Noise(x, y, 7, 4, 110), twisted = 22 * detail_Noise(x, y, 7, 4, 120);
+    float grain = Random(x, y, 19) - 0.5f, fine = detail_Noise(x, y, 50, 3, 130),
+          rough = detail_Noise(x, y, 13, 4, 140);
+    DetailSlab large = detail_FindSlab(x + bent, y + twisted, LARGE, 3),
+               small = detail_FindSlab(x + twisted, y + bent, SMALL, 4);
+    // Joints are open here and there.
+    float wide = (1 - Smooth(0, 5, large.joint)) * Smooth(-0.1f, 0.15f, detail_Noise(x, y, 6, 3, 160)),
+          narrow = (1 - Smooth(0, 3, small.joint)) * Smooth(0.0f, 0.2f, detail_Noise(x, y, 9, 3, 165));
+    float open = 0.6f * std::max(wide, narrow);
+    picture->HeightAt(x, y) = 0.4f * HeightOf(large, LARGE) + 0.9f * HeightOf(small, SMALL) +
+                              20 * Flakes(x + bent, y + twisted, 9, 7) + 6 * rough + 3 * fine + 0.8f * grain - 2 * open;
 
     float lichen = Smooth(0.14f, 0.3f, detail_Noise(x, y, 18, 4, 170)) * (0.6f + 0.8f * grain);
-    float tone = (1 + 0.20f * rough + 0.16f * fine + 0.10f * grain) * (1 - 0.2f * open);
-    float warm = 0.05f * detail_Noise(x, y, 6, 3, 180);
-    picture->At(x, y) = Mix(Tint{tone * (1 + warm), tone, tone * (1 - warm)}, Tint{1.2f, 1.2f, 1.04f}, 0.4f * lichen);
+    float stains = detail_Noise(x, y, 9, 4, 190);
+    float tone = (1 + 0.33f * stains + 0.2f * rough + 0.18f * fine + 0.10f * grain) * (1 - 0.25f * open) *
+                 (1 + 0.2f * small.leanX + 0.2f * large.leanY);
+    picture->At(x, y) = Mix(Tint{tone, tone, tone}, Tint{1.18f, 1.18f, 1.04f}, 0.3f * lichen);
 }
 
 void detail_DrawRock(DetailPicture* picture) {
     for (int y = 0; y < DetailPicture::SIDE; ++y)
         for (int x = 0; x < DetailPicture::SIDE; ++x) DrawPixel(picture, x, y);
-    picture->Light(/*slope=*/0.075f, /*hollow=*/0.035f);
+    picture->Light(/*slope=*/0.058f, /*hollow=*/0.035f);
+    picture->Even(/*radius=*/200);
 }

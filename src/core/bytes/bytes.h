@@ -63,6 +63,7 @@ public:
     size_t Position() const { return data_.size(); }
     const Bytes& Data() const { return data_; }
     std::span<uint8_t> From(size_t position) { return std::span(data_).subspan(position); }   // to change it in place
+    void Reserve(size_t count) { data_.reserve(count); }
     void Clear() { data_.clear(); }   // keeps its memory for the next use
     Bytes Release() { return std::move(data_); }
 

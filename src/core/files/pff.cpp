@@ -123,6 +123,9 @@ size_t pff_Read(const PffPlace& place, size_t offset, void* buffer, size_t count
 
 Bytes pff_Build(const std::vector<PffFile>& files) {
     ByteWriter w;
+    size_t bytes = 0;
+    for (const PffFile& file : files) bytes += file.data.size();
+    w.Reserve(bytes);
     w.Put(MAGIC.data(), MAGIC.size());
     w.U32(static_cast<uint32_t>(files.size()));
     w.U32(0);

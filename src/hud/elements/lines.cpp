@@ -121,7 +121,7 @@ void hud_DrawPlayerCount() {
 
 static const DCB* FindFlagCarrier() {
     bool testing = game_Flags & GAME_SINGLE_CARRIER;
-    if (!testing && game_Start.game_type != GAMETYPE_FB && game_Start.game_type != GAMETYPE_FM) return nullptr;
+    if (!testing && !gametype_HasNeutralFlag(game_Start.game_type)) return nullptr;
     for (const PersonDcb& person : dcb_People())
         if (person.item && person.carried && person.carried->item && gametype_IsFlagItem(person.carried->item->id))
             return &person;

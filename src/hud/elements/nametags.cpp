@@ -67,22 +67,6 @@ static void DrawMarks(const PersonDcb* person, const GhwRectF& tag, int alpha) {
 
 static std::vector<ScreenRect> drawnTags;   // in this frame
 
-// How far up the tag has to go to stand free.
-static int FindRoom(ScreenRect tag) {
-    int height = tag.bottom - tag.top, start = tag.top;
-    auto below = [&tag] {
-        return std::ranges::find_if(drawnTags, [&tag](const ScreenRect& other) {
-            return tag.left < other.right && other.left < tag.right && tag.top < other.bottom && other.top < tag.bottom;
-        });
-    };
-    for (auto other = below(); other != drawnTags.end(); other = below()) {
-        tag.bottom = other->top;
-        tag.top = tag.bottom - height;
-    }
-    drawnTags.push_back(tag);
-    return start - tag.top;
-}
-
 void hud_DrawNameTag(const PersonDcb* person, const ClientPlayerEntry* entry) {
     if (!person || person == hud_Subject.person || (person->flags & DCB_HIDDEN) || !person->item) return;
     if (!hud_IsSpectating() && !hud_IsFriend(person) && !hud_Feed.enemy_tags) return;
@@ -106,9 +90,10 @@ void hud_DrawNameTag(const PersonDcb* person, const ClientPlayerEntry* entry) {
         std::string text = entry ? hud_GetPlayerNameText(*entry) : hud_GetOwnNameText(person);
         if (!count.empty()) text += ": " + count;
         half = font_TextWidth(text.c_str(), font) / 2;
-        int raised = FindRoom({x - half, top, x + half, bottom});
-        top -= raised;
-        bottom -= raised;
+        ScreenRect tag = {x - half, top, x + half, bottom};
+        hud_MakeRoom(&tag, LABEL_MOVES_UP, &drawnTags);
+        top = tag.top;
+        bottom = tag.bottom;
         font_DrawTextCentredAlpha(font, x, top, text.c_str(), colour);
     }
     GhwRectF tag{static_cast<float>(x - half), static_cast<float>(top), static_cast<float>(x + half),

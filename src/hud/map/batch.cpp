@@ -105,6 +105,17 @@ void hud_DrawMapText(GhwPointF top, const std::string& text, uint32_t colour, co
                               hud_Map.masked ? uint32_t{FONT_DEPTH} : 0);
 }
 
+void hud_DrawMapName(GhwPointF top, const std::string& text, uint32_t colour, const FontHandle& font) {
+    constexpr int MOST_LINES = 8;   // farther away nobody would know whose it is
+    if (text.empty() || !hud_IsOnMap(top, 0)) return;
+    int x = static_cast<int>(top.x), y = static_cast<int>(top.y);
+    int half = font_TextWidth(text.c_str(), font) / 2, height = font_CharHeight('A', font);
+    ScreenRect place = {x - half, y, x + half, y + height};
+    hud_MakeRoom(&place, LABEL_MOVES_DOWN, &hud_Map.names);
+    if (place.top - y < MOST_LINES * height)
+        hud_DrawMapText({top.x, static_cast<float>(place.top)}, text, colour, font);
+}
+
 void hud_DrawMapSquare(GhwPointF middle, float halfSize, float turns, uint32_t colour, int frame) {
     bool masked = std::exchange(hud_Map.masked, false);
     auto turn = static_cast<Angle>(static_cast<int64_t>(turns * 0x1p32f));

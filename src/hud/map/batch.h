@@ -9,8 +9,9 @@ struct MapCanvas {
     GhwRectF box = {};
     GhwPointF middle;
     float radius = 0;
-    Angle rotation = 0;    // with the mission's half turn
-    bool masked = false;   // by depth
+    Angle rotation = 0;              // with the mission's half turn
+    bool masked = false;             // by depth
+    std::vector<ScreenRect> names;   // where some stand already
 };
 extern MapCanvas hud_Map;
 
@@ -26,6 +27,9 @@ void hud_FlushMapBatch();   // triangles, lines, then icons
 
 // Over all that was collected so far.
 void hud_DrawMapText(GhwPointF top, const std::string& text, uint32_t colour,
+                     const FontHandle& font = text_Fonts.plain);
+// Under what it belongs to, or below the names that are there already.
+void hud_DrawMapName(GhwPointF top, const std::string& text, uint32_t colour,
                      const FontHandle& font = text_Fonts.plain);
 // One icon at once, anywhere on the screen.
 void hud_DrawMapSquare(GhwPointF middle, float halfSize, float turns, uint32_t colour, int frame);

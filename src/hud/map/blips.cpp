@@ -73,7 +73,7 @@ void blip_DrawAll(int alpha) {
 static void DrawName(const DCB* person, const std::string& name) {
     float below = hud_SignPixels(7);
     GhwPointF at = hud_MapPointOfObject(person);
-    hud_DrawMapText({at.x, at.y + below}, name, COLOUR_WHITE);
+    hud_DrawMapName({at.x, at.y + below}, name, COLOUR_WHITE);
 }
 
 static void DrawLivingPlayer(const PersonDcb* person, uint32_t colour, int alpha) {

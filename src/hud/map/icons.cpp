@@ -186,7 +186,7 @@ void hud_DrawMapObjectIcon(const DCB* object, Angle turn, int alpha, uint32_t co
 
 bool hud_GetFlagMapStyle(const DCB* object, int* frame, uint32_t* colour) {
     int type = game_Start.game_type, id = object->item->id;
-    if (!game_Role.network_game || (type != GAMETYPE_CTF && type != GAMETYPE_FB)) return false;
+    if (!game_Role.network_game || !gametype_HasFlags(type) || !gametype_HasSides(type)) return false;
     if (object->flags & DCB_HIDDEN) return false;
     bool flag = gametype_IsFlagItem(id);
     if (flag && object->carrier && !hud_IsFriend(object->carrier)) return false;

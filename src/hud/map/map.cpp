@@ -105,7 +105,7 @@ static void DrawPointLetter(const DCB* point, uint32_t colour) {
 
 static void DrawName(const DCB* object, const std::string& name, int alpha) {
     GhwPointF at = hud_MapPoint(object->pose.position);
-    hud_DrawMapText({at.x, at.y + NameBelow()}, name, hud_WithAlpha(NAME_COLOUR, alpha), text_Fonts.bold);
+    hud_DrawMapName({at.x, at.y + NameBelow()}, name, hud_WithAlpha(NAME_COLOUR, alpha), text_Fonts.bold);
 }
 
 // --- The layers

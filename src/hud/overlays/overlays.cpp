@@ -68,10 +68,11 @@ void overlay_SetDirectiveText(std::string_view text, int value) {
 
 void overlay_PageStep(int step) {
     OverlayPages& pages = overlay_Pages;
+    int count = game_Role.network_game ? overlay_CountServerPages() : 0;
     if (step == 0)
         pages = {};
-    else if (game_Role.network_game)
-        pages.index = (pages.index + (step > 0 ? 1 : SERVER_PAGES - 1)) % SERVER_PAGES;
+    else if (count)
+        pages.index = (pages.index + (step > 0 ? 1 : count - 1)) % count;
     else if (step < 0)
         pages.index = std::max(pages.index - 1, 0);
     else if (pages.index + 1 < OverlayPages::MOST && pages.scroll[pages.index + 1] != 0)

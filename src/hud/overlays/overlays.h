@@ -26,6 +26,7 @@ void overlay_SetDirectiveText(std::string_view text, int value);
 void overlay_PageStep(int step);
 void overlay_TurnKillList(int step);   // 0 likewise
 inline constexpr int SERVER_PAGES = 4;
+int overlay_CountServerPages();   // without those that would be empty at the end
 struct OverlayPages {
     static constexpr int MOST = 10;
     int index = 0;

@@ -4,11 +4,14 @@
 #include "game/settings/settings.h"
 #include "game/text/gametext.h"
 #include "game/ticks.h"
+#include "hud/markers.h"
+#include "input/input.h"
 #include <algorithm>
 #include <utility>
 
 static constexpr int KEYBOARD_TICKS = 10 * TICKS_PER_SECOND, GAMEPLAY_TICKS = 20 * TICKS_PER_SECOND;
 static constexpr int FADE_TICKS = 64;
+static constexpr int FIGHT_TICKS = 5 * TICKS_PER_SECOND;   // how long a fight goes on after the last shot
 
 static constexpr struct {
     TipId tip;
@@ -29,6 +32,7 @@ static constexpr struct {
     {GP_BINOC_RANGE, "GP_BINOC_RANGE"},
     {GP_MORTAR_USEDESIGNATOR, "GP_MORTAR_USEDESIGNATOR"},
     {GP_DESIGNATOR_HELPMORTAR, "GP_DESIGNATOR_HELPMORTAR"},
+    {GP_ARMORY, "GP_ARMORY"},
 };
 
 static TipsBox box;
@@ -38,10 +42,11 @@ const TipsBox& mrclippy_Get() { return box; }
 void mrclippy_Reset(bool clearCounters) {
     if (clearCounters) box = {};
     box.tip = TIP_NONE;
-    box.countdown = 0;
+    box.countdown = box.fight = 0;
 }
 
-static bool IsPlayerAiming() { return player_State.zoomed || player_State.zoom_pending; }
+// They need the picture for themselves.
+static bool IsPlayerBusy() { return player_State.zoomed || player_State.zoom_pending || box.fight > 0; }
 
 static void CountAsSeen(int tip) {
     bool again = cfg_Settings.tips_seen >> tip & 1;
@@ -49,12 +54,13 @@ static void CountAsSeen(int tip) {
 }
 
 void mrclippy_Tick() {
-    if (box.countdown <= 0 || IsPlayerAiming()) return;
+    box.fight = inp_IsActionHeld(ACTION_FIRE) || hud_IsUnderFire() ? FIGHT_TICKS : std::max(box.fight - 1, 0);
+    if (box.countdown <= 0 || IsPlayerBusy()) return;
     if (!std::exchange(box.seen, true)) CountAsSeen(box.tip);
     --box.countdown;
 }
 
-bool mrclippy_IsShowing() { return box.countdown > FADE_TICKS && !IsPlayerAiming(); }
+bool mrclippy_IsShowing() { return box.countdown > FADE_TICKS && !IsPlayerBusy(); }
 void mrclippy_Dismiss() { box.countdown = std::min(box.countdown, FADE_TICKS); }
 
 static void Show(TipId tip) {
@@ -86,6 +92,8 @@ void mrclippy_OnEvent(int event) {
         return Show(KB_EMPLACED);
     case TIP_SPECTATOR:
         return Show(KB_SPECTATORBEGIN);
+    case TIP_LATE:
+        return Show(GP_ARMORY);
     case TIP_NIGHT_VISION_ON:
         return ShowAtMost(KB_NVG, &box.nvgShown, 1);
     case TIP_BINOCULARS_ON:
@@ -109,7 +117,7 @@ void mrclippy_OnEvent(int event) {
 }
 
 std::string mrclippy_GetText() {
-    if (box.countdown < 1 || IsPlayerAiming()) return {};
+    if (box.countdown < 1 || IsPlayerBusy()) return {};
     for (const auto& row : TIP_TEXTS)
         if (row.tip == box.tip) return mrclippy_ExpandText(text_GetGameStringOr("Tips", row.key, row.key));
     return {};

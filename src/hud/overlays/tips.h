@@ -1,6 +1,6 @@
 // The tips box: a few lines of advice when the player first uses something. The game reports events; the box chooses
-// the tip, counts how often it was shown and fades it out. panels.h draws it. While the player aims it stays away, and
-// its time stands still. What was shown twice is known, and never comes again.
+// the tip, counts how often it was shown and fades it out. panels.h draws it. While the player aims or fights it stays
+// away, and its time stands still. What was shown twice is known, and never comes again.
 // Safe without a device.
 #pragma once
 #include <string>
@@ -29,6 +29,7 @@ enum TipEvent {
     TIP_ENEMY_CAMP_LOST = 20,
     TIP_ENEMY_CAMP_WON = 21,
     TIP_SPECTATOR = 22,
+    TIP_LATE = 23,   // they come into a game that runs
 };
 
 // 1 to 10 are about keys, 11 to 19 about the game; a setting switches each range off.
@@ -49,6 +50,7 @@ enum TipId {
     GP_BINOC_RANGE,
     GP_MORTAR_USEDESIGNATOR,
     GP_DESIGNATOR_HELPMORTAR,
+    GP_ARMORY,
 };
 inline bool mrclippy_IsKeyboardTip(int tip) { return tip >= 1 && tip <= 10; }
 
@@ -56,6 +58,7 @@ struct TipsBox {
     int tip = TIP_NONE;
     int countdown = 0;   // ticks
     bool seen = false;   // it has been on the picture, and did not only wait for the scope to come down
+    int fight = 0;       // ticks until the player has time to read
     int nvgShown = 0, scopeShown = 0, rangeShown = 0, mortarShown = 0, designatorShown = 0;
 };
 const TipsBox& mrclippy_Get();

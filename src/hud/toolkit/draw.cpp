@@ -56,6 +56,21 @@ ScreenRect hud_ToPixels(ScreenRect rect) {
     return rect;
 }
 
+void hud_MakeRoom(ScreenRect* label, LabelMoves direction, std::vector<ScreenRect>* others) {
+    int height = label->bottom - label->top;
+    auto under = [label, others] {
+        return std::ranges::find_if(*others, [label](const ScreenRect& other) {
+            return label->left < other.right && other.left < label->right && label->top < other.bottom &&
+                   other.top < label->bottom;
+        });
+    };
+    for (auto other = under(); other != others->end(); other = under()) {
+        label->top = direction == LABEL_MOVES_UP ? other->top - height : other->bottom;
+        label->bottom = label->top + height;
+    }
+    others->push_back(*label);
+}
+
 // --- Sprites
 
 GhwVertex2D hud_Vertex(float x, float y, uint32_t colour, float depth, float u, float v) {

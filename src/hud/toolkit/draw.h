@@ -41,6 +41,10 @@ inline float hud_UnitsToPixels(float units) { return units * static_cast<float>(
 // Of signs that go with texts: so many pixels up to a screen of 1280 x 720, and more on larger ones, as the fonts.
 inline float hud_SignPixels(float pixels) { return pixels * text_ScaleFor(scr_Main.width, scr_Main.height); }
 
+// Moves a label until it lies on none of the others, and joins them.
+enum LabelMoves { LABEL_MOVES_UP, LABEL_MOVES_DOWN };
+void hud_MakeRoom(ScreenRect* label, LabelMoves direction, std::vector<ScreenRect>* others);
+
 // --- On the virtual screen
 
 enum SpriteEdge { MAY_LEAVE_SCREEN, KEEP_ON_SCREEN };   // the second: pushed back in, and orange then

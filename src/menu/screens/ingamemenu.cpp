@@ -6,9 +6,11 @@
 #include "game/role.h"
 #include "game/settings/profile.h"
 #include "gfx/ghw/device/device.h"
+#include "hud/overlays/tips.h"
 #include "hud/toolkit/textures.h"
 #include "input/input.h"
 #include "input/recording.h"
+#include "menu/cache/caches.h"
 #include "menu/ingame.h"
 #include "menu/screens/options/options.h"
 #include "menu/widgets/buttons/radio.h"
@@ -95,6 +97,11 @@ void ingame_Setup() {
     abortAsked = false;
 }
 
+// Of what a match has, and this menu does not.
+static void ShowHelp(const char* key, bool shown) {
+    INGAME.SetText(key, shown ? mrclippy_ExpandText(mnu_LookupString("menutxt.bin", key)) : "");
+}
+
 void ingame_Refresh() {
     INGAME.Hide("CONFIRM");   // the last mission may have ended while it asked
     ShowOptions(false);
@@ -105,6 +112,8 @@ void ingame_Refresh() {
                                         : game_Session.disconnected ? "GAME_IS_LOST"
                                                                     : "GAME_GOES_ON");
     INGAME.SetTextByKey("ABORT", game_Role.network_game ? "LEAVE_GAME" : "ABORT");
+    ShowHelp("GAME_HELP", game_Role.network_game);
+    ShowHelp("GAME_HELP_HOST", game_Role.network_game && game_Role.host);
     mainmenu_WordLeaving(INGAME);
     if (game_Role.network_game) return;
     SetPaused(true);

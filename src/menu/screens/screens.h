@@ -38,7 +38,7 @@ void lanscr_Refresh();
 void lanscr_Deactivate();
 void lanscr_StartSearch();
 void lanscr_Join(std::string_view address);
-void lanscr_AskThenJoin();   // opens the screen for who has no name yet; with one, or without, they join net_JoinTarget
+void lanscr_AskName(void (*then)());   // opens the screen for who has none yet; `then` follows whatever they answer
 void lanscr_Tick();
 
 void qzscr_Setup();
@@ -66,6 +66,7 @@ void deathscr_Setup();
 void deathscr_Refresh();
 void deathscr_Deactivate();
 void deathscr_Tick();   // while any menu is up over a mission
+bool deathscr_CoversView();
 
 void vehiclescr_Setup();
 void vehiclescr_Refresh();

@@ -37,8 +37,7 @@ static bool IsWanted(const MissionObjectRecord& record, const ItemDef& item) {
     if (record.flags & RECORD_FROM_PLAYERS && (!network || players < record.least_players)) return false;
     if (record.flags & RECORD_TO_PLAYERS && network && players > record.most_players) return false;
     if (record.flags & (network ? RECORD_NOT_NETWORK : RECORD_ONLY_NETWORK)) return false;
-    const bool isForFourTeams = type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || type == GAMETYPE_FB;
-    if (item.attrib & ITEM_4TEAM) return network && teams == 4 && isForFourTeams;
+    if (item.attrib & ITEM_4TEAM) return network && teams == 4 && gametype_MayHaveFourSides(type);
     return teams == 4 || (record.team != 3 && record.team != 4);
 }
 

@@ -84,6 +84,7 @@ struct ClientMission {
     // --- the world update
     FixedVec world_origin;   // of its compact positions
     ClientWaits waits;
+    bool welcomed = false;                            // who comes late, with a tip
     uint32_t zone_mask = 0;                           // bit z: the own side holds zone z
     int breath_limit = 20;                            // they drown at four times as many steps
     int hit_notice = 0;                               // updates for which "you have hit" still shows

@@ -11,6 +11,8 @@
 //     vec4 oDiffuse, oSpecular;     start as the vertex's own, clamped to 0..1 afterwards
 //     vec4 oCoord[8];               start as (0, 0, 0, 1)
 //     float oFog;                   1 (the start) no fog .. 0 only fog; table fog needs no help
+// and may call
+//     vec4 transformed(vec4 v, int first)   by the matrix in c[first] to c[first + 3], which hold its columns
 //
 // A pixel shader defines `vec4 pixel()`, which returns the colour, and reads
 //     vec4 diffuse, specular; vec4 coord[8];
@@ -19,7 +21,9 @@
 //
 // Both read `vec4 c[n]`, their constant registers. Fog, alpha test and blending follow the render states as for
 // every other draw; specular is not added. Matrices: pass a Mat4 as it is and write `M * v`.
-// Four registers that hold a transposed matrix (as vertex shaders of old want them): vec4(dot(v, c[0]), ...).
+//
+// Variants of a text: #define at its start, #ifdef in it. Then only what a variant reads is handed to it; behind an #if
+// all coordinates count as read.
 //
 // A program is a pair of such texts that may also declare uniforms of its own, set by name: numbers, vectors,
 // matrices, arrays of them, and samplers. Each sampler has a stage, where its texture and filters are set.

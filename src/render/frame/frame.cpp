@@ -22,6 +22,7 @@
 #include "hud/overlays/neticons.h"
 #include "hud/overlays/panels/panels.h"
 #include "menu/ingame.h"
+#include "menu/screens/screens.h"
 #include "net/client/client.h"
 #include "platform/system/timer.h"
 #include "render/faces/faces.h"
@@ -208,7 +209,7 @@ static void DrawHud(const FrameView& view) {
     bool ownView = cam_View.mode == CAMERA_EYES || view.spectating;
     bool shown = ownView ? !dead && !game_Session.text_screen : cam_View.mode == CAMERA_CHASE && drives;
     bool drawn = shown && !client_State.choosing_insertion && hud_DrawFrame();
-    if (!drawn && game_Role.network_game) hud_DrawMessageLog();   // others go on talking
+    if (!drawn && game_Role.network_game && !deathscr_CoversView()) hud_DrawMessageLog();   // others go on talking
 }
 
 static void DrawMapAndTips() {

@@ -141,6 +141,7 @@ void render_DrawWorld(CameraFrustum* camera, bool mainView, bool thermal, const 
     if (mainView) Ghw::StartDrawing();
     render_DrawObjectList();
     RenderQueue::Flush(QUEUE_OPAQUE);
+    if (mainView) Ghw::StartDrawing();
     if (backdrop) backdrop();
     if (mainView) Ghw::StartDrawing();
     DrawPeople(above, thermal);

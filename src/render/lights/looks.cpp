@@ -73,16 +73,22 @@ GMaterial* CreateFixed(int mode) {
 }
 
 // Textures are read before the discard: after it a graphics card does not know how fine to read them.
-constexpr char SHADER[] = "vec4 pixel() { vec3 way = coord[0].xyz, normal = bx2(texture(s1, coord[1].xy)).xyz;"
-                          "vec3 surface = texture(s2, coord[2].xy).rgb; if (dot(way, way) > 0.25) discard;"
-                          "return vec4(topped(lamp(way, normal) * c[0].rgb * surface), 1.0); }";
+constexpr char SHADER[] = R"(
+vec4 pixel() {
+    vec3 way = coord[0].xyz;
+    vec3 normal = bx2(texture(s1, coord[1].xy)).xyz;
+    vec3 surface = texture(s2, coord[2].xy).rgb;
+    if (dot(way, way) > 0.25) discard;
+    return vec4(topped(lamp(way, normal) * c[0].rgb * surface), 1.0);
+}
+)";
 
 GMaterial* CreateShaded(GhwBlend blend) {
     GhwStageSetup setup{};
     setup.count = 3;
     setup.blend = blend;
     std::string errors;
-    std::string text = std::string(LIGHT_FUNCTION) + SHADER;
+    std::string text = std::string(LIGHT_FUNCTIONS) + SHADER;
     if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
         log_Problem("light shader: %s", errors.c_str());
         return nullptr;

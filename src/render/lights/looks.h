@@ -19,11 +19,16 @@ void light_SelectShaderPass(LightHandle light, bool first);
 // "texlight2d". Both are reckoned, not looked up: three lookups more would double the cost on a software renderer.
 // `topped` bends what is brighter than 0.7 below 1, in its own colour: sand under a lamp would burn out to white when
 // the eye has got used to the dark.
-inline constexpr char LIGHT_FUNCTION[] =
-    "float lamp(vec3 way, vec3 normal) { float far2 = max(dot(way, way), 1e-8);"
-    "return 2.0 * max(dot(way, normal), 0.0) * inversesqrt(far2) * max(exp2(-23.08 * far2) - 0.0183, 0.0); }"
-    "vec3 topped(vec3 seen) { float over = max(max(max(seen.r, seen.g), seen.b) - 0.7, 0.0);"
-    "return seen * (1.0 - over * over / ((over + 0.3) * (over + 0.7))); }";
+inline constexpr char LIGHT_FUNCTIONS[] = R"(
+float lamp(vec3 way, vec3 normal) {
+    float far2 = max(dot(way, way), 1e-8);
+    return 2.0 * max(dot(way, normal), 0.0) * inversesqrt(far2) * max(exp2(-23.08 * far2) - 0.0183, 0.0);
+}
+vec3 topped(vec3 seen) {
+    float over = max(max(max(seen.r, seen.g), seen.b) - 0.7, 0.0);
+    return seen * (1.0 - over * over / ((over + 0.3) * (over + 0.7)));
+}
+)";
 struct LightConstants {
     float place[4];   // in the renderer's axes, and what the way is multiplied with
     float color[4];

@@ -148,6 +148,7 @@ void render_DrawPersonList(bool farSide, bool crawlers) {
             combo->SetCamoRegisters();
             render_DrawObject(person, entry.screenRadius, flags | DRAW_WITH_WEAPON, combo->body);
         } else {
+            ComboObj::SetRegistersOf(*person);
             render_DrawObject(person, entry.screenRadius, flags | DRAW_WITH_WEAPON, /*model=*/nullptr);
         }
         face_UnbindTextures();

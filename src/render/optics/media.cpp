@@ -42,18 +42,34 @@ void optics_DestroyTargets() {
 
 // --- Materials. Colours stay within 0 and 1 from step to step, as the looks were made for.
 
-static constexpr char BRIGHTNESS[] =
-    "vec4 pixel() { return clamp(dot(texture(s0, coord[0].xy).rgb, vec3(0.3, 0.6, 0.1)) * diffuse * 4.0, 0.0, 1.0); }";
-static constexpr char NIGHT[] =
-    "vec4 pixel() { float light = min(dot(texture(s0, coord[0].xy).rgb, vec3(0.5, 1.0, 0.5)), 1.0);"
-    "return vec4(0.2 * light, 0.9 * light + 0.2, 0.2 * light, 1.0); }";
-static constexpr char AFTERGLOW[] =
-    "vec4 pixel() { vec3 sum = vec3(0.0);"
-    "vec3 t = texture(s0, coord[0].xy).rgb; sum = min(sum + t * t, 1.0); t = texture(s1, coord[1].xy).rgb; sum = "
-    "min(sum + t * t, 1.0);"
-    "t = texture(s2, coord[2].xy).rgb; sum = min(sum + t * t, 1.0); t = texture(s3, coord[3].xy).rgb; sum = min(sum + "
-    "t * t, 1.0);"
-    "float light = max(dot(sum, vec3(0.3, 0.6, 0.1)) - 0.15, 0.0); return vec4(light * vec3(0.2, 0.6, 0.2), 0.16); }";
+static constexpr char BRIGHTNESS[] = R"(
+vec4 pixel() {
+    float light = dot(texture(s0, coord[0].xy).rgb, vec3(0.3, 0.6, 0.1));
+    return clamp(light * diffuse * 4.0, 0.0, 1.0);
+}
+)";
+
+static constexpr char NIGHT[] = R"(
+vec4 pixel() {
+    float light = min(dot(texture(s0, coord[0].xy).rgb, vec3(0.5, 1.0, 0.5)), 1.0);
+    return vec4(0.2 * light, 0.9 * light + 0.2, 0.2 * light, 1.0);
+}
+)";
+
+// Each tap counts by its square: what is dim leaves no trail.
+static constexpr char AFTERGLOW[] = R"(
+vec3 addSquare(vec3 sum, vec4 tap) { return min(sum + tap.rgb * tap.rgb, 1.0); }
+
+vec4 pixel() {
+    vec3 sum = vec3(0.0);
+    sum = addSquare(sum, texture(s0, coord[0].xy));
+    sum = addSquare(sum, texture(s1, coord[1].xy));
+    sum = addSquare(sum, texture(s2, coord[2].xy));
+    sum = addSquare(sum, texture(s3, coord[3].xy));
+    float light = max(dot(sum, vec3(0.3, 0.6, 0.1)) - 0.15, 0.0);
+    return vec4(light * vec3(0.2, 0.6, 0.2), 0.16);
+}
+)";
 
 static GMaterial* CreateShaded(const char* shader, GhwBlend blend) {
     GhwStageSetup setup{};

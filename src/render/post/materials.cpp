@@ -8,26 +8,54 @@
 
 namespace {
 
-// Four taps of the source. Each sum stays within 0 to 1 before the next, as the looks were made for.
-#define TAPS                                                                                                           \
-    "vec4 t0 = texture(s0, coord[0].xy), t1 = texture(s1, coord[1].xy);"                                               \
-    "vec4 t2 = texture(s2, coord[2].xy), t3 = texture(s3, coord[3].xy);"                                               \
-    "vec3 average = (t0.rgb + t1.rgb + t2.rgb + t3.rgb) * 0.25;"
-#define WEIGHTED_SUM(a, b, c, d)                                                                                       \
-    "vec4 sum = clamp(t1 * " b " + t0 * " a ", 0.0, 1.0); sum = clamp(t2 * " c " + sum, 0.0, 1.0);"                    \
-    "sum = clamp(t3 * " d " + sum, 0.0, 1.0);"
-constexpr char DOWN[] =
-    "vec4 pixel() {" TAPS "float light = dot(average, vec3(0.2, 0.3, 0.1)); return vec4(average, light * light); }";
-constexpr char AVERAGE[] = "vec4 pixel() {" TAPS "return vec4(average, c[0].a); }";
-constexpr char GLOW_WEIGHT[] =
-    "vec4 pixel() {" TAPS WEIGHTED_SUM("t0.a", "t1.a", "t2.a", "t3.a") "return vec4(sum.rgb - 0.0625, diffuse.a); }";
-constexpr char WEIGHTED[] =
-    "vec4 pixel() {" TAPS WEIGHTED_SUM("0.5", "0.46", "0.35", "0.19") "return vec4(sum.rgb, diffuse.a); }";
-constexpr char BOX[] = "vec4 pixel() {" TAPS "return vec4(average, diffuse.a); }";
+// What all of them begin with: four taps of the source. Each sum stays within 0 to 1 before the next, as the looks were
+// made for.
+constexpr char TAPS[] = R"(
+struct Taps {
+    vec4 a, b, c, d;
+};
+Taps readTaps() {
+    return Taps(texture(s0, coord[0].xy), texture(s1, coord[1].xy), texture(s2, coord[2].xy), texture(s3, coord[3].xy));
+}
+vec3 average(Taps t) { return (t.a.rgb + t.b.rgb + t.c.rgb + t.d.rgb) * 0.25; }
+vec3 weightedSum(Taps t, vec4 weight) {
+    vec3 sum = clamp(t.b.rgb * weight.y + t.a.rgb * weight.x, 0.0, 1.0);
+    sum = clamp(t.c.rgb * weight.z + sum, 0.0, 1.0);
+    return clamp(t.d.rgb * weight.w + sum, 0.0, 1.0);
+}
+)";
+
+constexpr char DOWN[] = R"(
+vec4 pixel() {
+    vec3 seen = average(readTaps());
+    float light = dot(seen, vec3(0.2, 0.3, 0.1));
+    return vec4(seen, light * light);
+}
+)";
+constexpr char AVERAGE[] = R"(
+vec4 pixel() { return vec4(average(readTaps()), c[0].a); }
+)";
+constexpr char BOX[] = R"(
+vec4 pixel() { return vec4(average(readTaps()), diffuse.a); }
+)";
+constexpr char GLOW_WEIGHT[] = R"(
+vec4 pixel() {
+    Taps t = readTaps();
+    return vec4(weightedSum(t, vec4(t.a.a, t.b.a, t.c.a, t.d.a)) - 0.0625, diffuse.a);
+}
+)";
+constexpr char WEIGHTED[] = R"(
+vec4 pixel() { return vec4(weightedSum(readTaps(), vec4(0.5, 0.46, 0.35, 0.19)), diffuse.a); }
+)";
 // The picture has no temperatures: what is dark in it counts as warm, and shines green to white.
-constexpr char THERMAL[] =
-    "vec4 pixel() {" TAPS "vec3 seen = mix(mix(mix(t0.rgb, t1.rgb, 0.5), t2.rgb, 0.333), t3.rgb, 0.25);"
-    "float heat = dot(1.0 - seen, vec3(0.3, 0.6, 0.1)); return vec4(heat * heat, heat + 0.05, heat * heat, 1.0); }";
+constexpr char THERMAL[] = R"(
+vec4 pixel() {
+    Taps t = readTaps();
+    vec3 seen = mix(mix(mix(t.a.rgb, t.b.rgb, 0.5), t.c.rgb, 0.333), t.d.rgb, 0.25);
+    float heat = dot(1.0 - seen, vec3(0.3, 0.6, 0.1));
+    return vec4(heat * heat, heat + 0.05, heat * heat, 1.0);
+}
+)";
 
 constexpr GhwBlend OPAQUE{BLEND_ONE, BLEND_ZERO, 0}, OVER{BLEND_SRCALPHA, BLEND_INVSRCALPHA, 1},
     ADDED{BLEND_ONE, BLEND_ONE, 1}, ADDED_BY_ALPHA{BLEND_SRCALPHA, BLEND_ONE, 1},
@@ -39,7 +67,7 @@ constexpr GhwStage Stage(int op, int arg1, int arg2, int arg0 = 0) {
 
 struct Recipe {
     GhwBlend blend;
-    const char* shader;   // null: the stages do
+    const char* shader;   // behind TAPS; null: the stages do
     int stages;           // of the simple form; 0: there is none
     GhwStage stage[2];
 };
@@ -62,9 +90,8 @@ GMaterial* Create(const Recipe& recipe) {
     setup.count = recipe.stages;
     std::copy(std::begin(recipe.stage), std::end(recipe.stage), setup.stage);
     if (recipe.shader && frameFx.shaders) {
-        std::string errors;
-        if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, recipe.shader, &setup.pixelShader, &errors) !=
-            GPU_OK) {
+        std::string errors, text = std::string(TAPS) + recipe.shader;
+        if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
             log_Problem("post effects: %s", errors.c_str());
             return nullptr;
         }

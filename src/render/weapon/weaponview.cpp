@@ -20,6 +20,7 @@
 #include "world/models/animmap.h"
 #include "world/models/files/bones.h"
 #include "world/models/pose/subobjects.h"
+#include "world/objects/avatars.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/view/frustum.h"
@@ -82,6 +83,7 @@ static void DrawLayer(float scaleY, Layer layer) {
     math_SetFixedTranslation(&place, player_Muzzle.muzzle);
     Mat4 world = math_FixedMatrixToFloat(place);
     uint32_t flags = render_PushObjectState(player_Local) | SUBMIT_NO_GLOW;
+    ComboObj::SetRegistersOf(*player_Local);   // the sleeves are their own, not those of whom was drawn last
     ctrlreg_Set(REG_HEAT_GLOW, std::min(wpn_GetHeatLevel(player_Slot()), HEAT_FULL));
     render_QueueModel(&level, PoseParts(w, level, layer), &world, flags);
     RenderQueue::Flush(QUEUE_ALL);

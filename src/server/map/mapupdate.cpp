@@ -107,7 +107,7 @@ void server_SendMapUpdate(ServerPlayerSlot* slot) {
     AddInsertionPoints(slot->team, &batch);
     AddMovingThings(slot, &batch);
     if (!game_Role.network_game) AddPeople(slot, &batch);
-    if (game_Start.game_type == GAMETYPE_FM || game_Start.game_type == GAMETYPE_FB) AddFlagCarriers(&batch);
+    if (gametype_HasNeutralFlag(game_Start.game_type)) AddFlagCarriers(&batch);
     batch.Flush();
     slot->map_offset = (slot->map_offset + 1) % TURNS;
 }

@@ -38,8 +38,7 @@ void server_ResetTeamRecords() {
 }
 
 int server_CountSides() {
-    int type = game_Start.game_type;
-    bool mayHaveFour = type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || type == GAMETYPE_FB;
+    bool mayHaveFour = gametype_MayHaveFourSides(game_Start.game_type);
     return !game_IsTeamGame() ? 0 : mayHaveFour && game_Match.mp_numteams == 4 ? 4 : 2;
 }
 
@@ -51,7 +50,7 @@ int server_GetSlotResult(ServerPlayerSlot* slot) {
 
 int server_GetTeamResult(int team) {
     int type = game_Start.game_type;
-    if (type == GAMETYPE_AAS || type == GAMETYPE_CAC) return server_Zones.CountTeamMembers(team);
+    if (gametype_HasZones(type)) return server_Zones.CountTeamMembers(team);
     const ServerTeamRecord* record = server_GetTeamRecord(team);
     return stats_GetByGameType(&record->stats, type, record->hold_seconds);
 }
@@ -91,8 +90,8 @@ std::string server_DescribeNewSide(const std::string& player, int team) {
 // Who came last moves first.
 void server_BalanceSides() {
     int type = game_Start.game_type, last = std::exchange(server_State.last_game_type, type);
-    if (!game_Role.network_game || !game_IsTeamGame() || gametype_IsCoop(type)) return;
-    bool sidesAreNew = !(last & GAMETYPE_BIT_TEAMS) || gametype_IsCoop(last);
+    if (!game_Role.network_game || !gametype_HasSides(type)) return;
+    bool sidesAreNew = !gametype_HasSides(last);
     if (!sidesAreNew && !game_Match.autobalance) return;
     std::vector<ServerPlayerSlot*> latest;
     for (ServerPlayerSlot& slot : server_Slots())

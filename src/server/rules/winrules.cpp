@@ -89,7 +89,7 @@ MatchOutcome server_JudgeMatch() {
         return [c](const ServerPlayerSlot& slot) { return stats_GetCounter(&slot.stats, c); };
     };
     auto ofTeam = [](StatCounter c) { return [c](int team) { return TeamCounter(team, c); }; };
-    switch (game_Start.game_type) {
+    switch (GameType{game_Start.game_type}) {   // no default: the compiler names a type that is missing
     case GAMETYPE_DM:
         return JudgePlayers(game_Match.max_kills, counter(STAT_ENEMY_KILLS));
     case GAMETYPE_KOTH:
@@ -110,7 +110,9 @@ MatchOutcome server_JudgeMatch() {
     case GAMETYPE_AAS:
     case GAMETYPE_CAC:
         return JudgeZones();
-    default:   // co-operative: its events decide
-        return GOES_ON;
+    case GAMETYPE_SINGLE:
+    case GAMETYPE_COOP:   // their events decide
+        break;
     }
+    return GOES_ON;
 }

@@ -49,7 +49,7 @@ static int CountOnTeam(int team) {
 }
 
 static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
-    if (!game_Role.network_game || gametype_IsCoop(game_Start.game_type) || !game_IsTeamGame()) return 1;
+    if (!game_Role.network_game || !gametype_HasSides(game_Start.game_type)) return 1;
     int teams = server_CountSides();
     bool hasWish = wish >= 1 && wish <= teams;
     if (slot.is_spectator) return hasWish ? wish : 1;
@@ -72,7 +72,7 @@ static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
 
 // Who asks for a side reads why they play on the other one.
 static const char* WhyNot(const ServerPlayerSlot& slot, int wish) {
-    bool hasSides = game_IsTeamGame() && !gametype_IsCoop(game_Start.game_type);
+    bool hasSides = gametype_HasSides(game_Start.game_type);
     if (!hasSides || slot.is_spectator || wish < 1 || wish > 2 || slot.team == wish) return "";
     std::string password = net_GetSidePassword(3 - wish);   // the other side's
     return !password.empty() && name_Same(slot.password, password) ? "SIDE_PASSWORD" : "SIDE_DEALT";

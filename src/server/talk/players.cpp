@@ -48,7 +48,7 @@ void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest&) {
     uint32_t period =
         static_cast<uint32_t>(std::max(game_Match.changeteaminterval, 1)) * 1000;   // everybody hears of it
     uint32_t since = now - slot->side_switch_time;
-    bool hasSides = game_IsTeamGame() && !gametype_IsCoop(game_Start.game_type);
+    bool hasSides = gametype_HasSides(game_Start.game_type);
     bool allowed = hasSides && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM);
     if (!allowed) return Refuse(slot, "SIDE_DEALT");
     if (slot->side_switch_time && since < period)

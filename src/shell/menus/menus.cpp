@@ -37,9 +37,10 @@ void menus_TellWhy(const std::string& why, const char* heading) { notice = {why,
 
 // ---- "MainMenu" ----
 
-static bool introIsDue = false, nameIsDue = false;
+static bool introIsDue = false;
+static void (*afterName)() = nullptr;
 void menus_PlayIntro() { introIsDue = true; }
-void menus_AskThenJoin() { nameIsDue = true; }
+void menus_AskName(void (*then)()) { afterName = then; }
 
 // A full screen halves its rate by itself (main_OpenGraphics); a window has to wait. The front end and a server have
 // nothing new to show between two ticks.
@@ -62,11 +63,15 @@ static void StartPlayback() {
         main_Switches.playback.clear();
 }
 
+static void ShowNotice() {
+    if (!notice.why.empty()) postscr_Show(std::exchange(notice.why, {}), notice.heading);
+}
+
 static void OpenMenus() {
     if (!mainmenu_OpenFrontEnd()) main_FatalError("The program's menus are missing or damaged: main.mnu");
-    if (!notice.why.empty()) postscr_Show(std::exchange(notice.why, {}), notice.heading);
+    ShowNotice();
     if (!main_Switches.playback.empty()) StartPlayback();
-    if (std::exchange(nameIsDue, false)) lanscr_AskThenJoin();
+    if (afterName) lanscr_AskName(std::exchange(afterName, nullptr));
 }
 
 static void mainmenu_Enter() {
@@ -101,6 +106,7 @@ static int mainmenu_Tick() {
     QZUClientManager::Pump();
     qzscr_Tick();
     mnu_Menu->Update();
+    ShowNotice();   // what they were asked for a name for may have failed
     options_QueryResolution();
     playerinfo_TickPreview();
     if (options_Mode == OPTIONS_IDLE && std::exchange(mainmenu_ExpansionChanged, false)) mainmenu_ReloadAll();

@@ -7,7 +7,7 @@ extern ProgramState menus_MainMenu;   // "MainMenu"
 extern ProgramState menus_PreMenu;    // "PreMenu": joining or hosting
 extern ProgramState menus_PostMenu;   // "Post Menu": why the mission ended
 
-void menus_PlayIntro();     // before the first menu
-void menus_AskThenJoin();   // the first menu asks for a name, and then goes on into net_JoinTarget
+void menus_PlayIntro();               // before the first menu
+void menus_AskName(void (*then)());   // the first menu asks for the player's; `then` makes their wish
 // To the player, as soon as "MainMenu" is there; "" says nothing. The heading is a key of the menus' texts.
 void menus_TellWhy(const std::string& why, const char* heading);

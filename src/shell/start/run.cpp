@@ -205,17 +205,31 @@ static void main_PrepareMenus() {
     if (HasMenus() && mainmenu_OpenFrontEnd()) mainmenu_LeaveFrontEnd();
 }
 
+// What waited for the player's name
+static void main_JoinNamed() { mainmenu_Wish = WISH_JOIN; }
+static void main_HostNamed() {
+    if (main_HostFromFile()) mainmenu_Wish = WISH_PLAY;
+}
+
+// Friends must tell each other apart. The online service knows its players.
+static bool main_NeedsName(bool hosts) {
+    bool plays = hosts ? !cfg_Settings.dedicated && cfg_Settings.networkconnecttype == NET_LAN : main_Switches.join;
+    return plays && HasMenus() && profile_Current() && profile_Current()->noName;
+}
+
 int main_Run() {
     main_OpenModules();
     // Who names a game on the command line sees nothing before it.
     bool hosts = !main_HostFile.missions.empty();
     hosts || main_Switches.join ? main_PrepareMenus() : menus_PlayIntro();
     net_JoinTarget = {.address = main_Switches.joinAddress, .password = main_Switches.joinPassword};
-    bool isNameless = profile_Current() && profile_Current()->noName;   // friends must tell each other apart
-    bool asks = main_Switches.join && isNameless && HasMenus();
-    if (asks) menus_AskThenJoin();
-    ProgramState* first = main_Switches.join && !asks ? &menus_PreMenu : &menus_MainMenu;
-    if (hosts) first = main_HostFromFile() ? &loop_State : HasMenus() ? &menus_MainMenu : nullptr;
+    ProgramState* first = &menus_MainMenu;
+    if (main_NeedsName(hosts))
+        menus_AskName(hosts ? main_HostNamed : main_JoinNamed);
+    else if (hosts)
+        first = main_HostFromFile() ? &loop_State : HasMenus() ? &menus_MainMenu : nullptr;
+    else if (main_Switches.join)
+        first = &menus_PreMenu;
     if (first) state_Run(first);
     profile_Save();
     cfg_SaveGameCfg();

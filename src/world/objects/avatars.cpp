@@ -31,6 +31,11 @@ void ComboObj::SetCamoRegistersAlt() const {
     for (int i = 0; i < 3; ++i) ctrlreg_Set(first + i, camo_alt[i]);
 }
 
+void ComboObj::SetRegistersOf(const PersonDcb& person) {
+    static const ComboObj NONE;
+    (person.combo ? *person.combo : NONE).SetCamoRegisters();
+}
+
 struct AvatarReader {
     AvatarRow* rows;
     std::string_view fileName;

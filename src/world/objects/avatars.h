@@ -29,6 +29,7 @@ struct ComboObj {
 
     void SetCamoRegisters() const;   // "TEX_CAMO1" to "TEX_CAMO3"
     void SetCamoRegistersAlt() const;
+    static void SetRegistersOf(const PersonDcb& person);   // of the body; who has no combination wears the first frames
 };
 
 struct AvatarEntry {

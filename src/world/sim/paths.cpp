@@ -18,8 +18,12 @@ static constexpr Fixed RING = FIXED_ONE;     // from a building's walls
 static constexpr Fixed SAME_PLACE = FIXED_ONE / 2;
 static constexpr Fixed STEEPEST_STEP = 0xE000;   // 0.875 m on a metre
 
+struct Bridge {
+    DCB* object;
+    Fixed reach;   // no deck is farther from its place
+};
 static std::vector<PathNode> nodes;
-static std::vector<DCB*> bridges;
+static std::vector<Bridge> bridges;
 
 static Fixed Distance(FixedVec a, FixedVec b) { return math_Length2D(b.x - a.x, b.y - a.y); }
 
@@ -34,9 +38,9 @@ WayOffset path_OffsetOf(FixedVec place, FixedVec from, FixedVec to) {
 static Fixed FloorAt(Fixed x, Fixed y) {
     constexpr Fixed ABOVE_DECK = FIXED_ONE / 2;
     Fixed floor = polytrn_GetGroundHeight(x, y);
-    for (DCB* bridge : bridges) {
+    for (auto [bridge, reach] : bridges) {
         FixedVec at = bridge->pose.position;
-        if (bridge->flags & DCB_DEAD || Distance(at, {x, y, 0}) > dcb_GetReach(bridge)) continue;
+        if (bridge->flags & DCB_DEAD || std::abs(at.x - x) > reach || std::abs(at.y - y) > reach) continue;
         Fixed top = at.z + ABOVE_DECK;
         HullHit hit;
         if (top > floor && hull_TraceSegment(bridge, {x, y, top}, {x, y, floor}, &hit))
@@ -254,8 +258,8 @@ void path_Clear() {
 void path_Build() {
     path_Clear();
     auto buildings = std::span(sim_Near.fixed.objects).first(static_cast<size_t>(sim_Near.fixed.buildings));
-    std::ranges::copy_if(buildings, std::back_inserter(bridges),
-                         [](const DCB* building) { return building->item->unit_type == UNIT_BRIDGE; });
+    for (DCB* building : buildings)
+        if (building->item->unit_type == UNIT_BRIDGE) bridges.push_back({building, dcb_GetReach(building)});
     for (const MissionRoute& route : mission_Routes)
         for (uint32_t i = 0; i < route.count && i < ROUTE_POINTS; ++i)
             if (const DCB* marker = dcb_GetObjectChecked(POOL_MARKERS, static_cast<int>(route.points[i])))
@@ -284,10 +288,10 @@ static bool LeadsTo(FixedVec from, FixedVec to) {
 
 // The nodes know the bridges that stood when the mission began.
 static bool LeadsOverFallenBridge(FixedVec from, FixedVec to) {
-    return std::ranges::any_of(bridges, [&](const DCB* bridge) {
-        if (!(bridge->flags & DCB_DEAD)) return false;
-        auto [length, ahead, right] = path_OffsetOf(bridge->pose.position, from, to);
-        return ahead > 0 && ahead < length && std::abs(right) < dcb_GetReach(bridge);
+    return std::ranges::any_of(bridges, [&](const Bridge& bridge) {
+        if (!(bridge.object->flags & DCB_DEAD)) return false;
+        auto [length, ahead, right] = path_OffsetOf(bridge.object->pose.position, from, to);
+        return ahead > 0 && ahead < length && std::abs(right) < bridge.reach;
     });
 }
 

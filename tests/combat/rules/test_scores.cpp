@@ -53,6 +53,23 @@ TEST_F(Scores, AFileOfAnotherVersionIsKeptBeside) {
     EXPECT_EQ(ReadText("score.ini.damaged"), old);
 }
 
+// The compiler sees to it that each type's result is counted; whoever forgets the lists is told here.
+TEST_F(Scores, EveryGameTypeIsListedAndHasItsPoints) {
+    PlayerStats stats;
+    stats.counters.fill(1);
+    for (int type = 0; type < 0x100000; ++type) {
+        bool isCounted = stats_GetByGameType(&stats, type, /*hillSeconds=*/1);
+        bool isListed = std::ranges::count(GAMETYPES, type) > 0;
+        if (isCounted != isListed) ADD_FAILURE() << "GAMETYPES is wrong about 0x" << std::hex << type;
+    }
+    for (GameType type : GAMETYPES) {
+        if (type == GAMETYPE_SINGLE) continue;
+        game_Start.game_type = type;
+        EXPECT_NE(score_GetRecordIndex(type), RECORD_OTHER) << game_GetGameTypeName(type, /*form=*/1);
+        EXPECT_GT(score_GetVar(VAR_ENEMY_KILL), 0) << game_GetGameTypeName(type, /*form=*/1);
+    }
+}
+
 TEST_F(Scores, KillsOfEveryKind) {
     ServerPlayerSlot *blue = Join(1), *mate = Join(1), *red = Join(2);
     auto kill = [&](DCB* victim) { score_AddEvent(GAMETYPE_CTF, blue->player, SCORE_KILL, victim); };

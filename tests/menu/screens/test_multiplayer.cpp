@@ -229,8 +229,8 @@ TEST(CommandLine, WhoJoinsWithoutANameIsAskedForOne) {
         return guest;
     };
     PartyMember& vic = join("First");
-    party_Type(party, vic, "Vic");
-    EXPECT_TRUE(joinedAs("Vic"));
+    party_Type(party, vic, "Victoria the Second");
+    EXPECT_TRUE(joinedAs("Victoria the Sec")) << "the box takes no more letters than are kept";
     vic.Ask([] { profile_Load(); });   // as the next start does
     EXPECT_FALSE(vic.Ask([] { return profile_Current()->noName; }));
     party.Remove(&vic);
@@ -239,6 +239,27 @@ TEST(CommandLine, WhoJoinsWithoutANameIsAskedForOne) {
         for (bool down : {true, false}) key_OnKey({.code = KEY_ESCAPE, .down = down});
     });
     EXPECT_TRUE(joinedAs("New Player"));
+}
+
+// With /HOST likewise, and what is wrong with the game is read then.
+TEST(CommandLine, WhoHostsAndPlaysWithoutANameIsAskedForOne) {
+    for (const char* mission : {"arena_dm", "gone"}) {
+        Party party;
+        PartyMember& host = party.Start("Host", {.arguments = {"/HOST", "host.cfg", "/MANY"},
+                                                 .width = 320,
+                                                 .height = 240,
+                                                 .files = {{"host.cfg", text_Format("mission \"%s\"\n", mission)}},
+                                                 .nameless = true});
+        auto isAsked = [] { return mnu_Menu && mnu_Menu->IsActiveScreen("LAN_MULTI_PLAYER"); };
+        ASSERT_TRUE(party.Until([&] { return host.Ask(isAsked); }, 5)) << host.State() << host.Log();
+        party_Type(party, host, "Holt");
+        if (mission == std::string_view("gone")) {
+            EXPECT_TRUE(party.Until([&] { return host.Ask([] { return mnu_Menu->IsActiveScreen("POST_MENU"); }); }, 5));
+        } else {
+            EXPECT_TRUE(party.Until([&] { return host.State() == "Game Loop"; }, 5));
+            EXPECT_EQ(host.Ask([] { return server_GetHostSlot()->name; }), "Holt");
+        }
+    }
 }
 
 TEST(HostedServer, ShowsItsMenuOverItsScreen) {

@@ -26,6 +26,7 @@ TEST_F(ClientTalk, TellsOfOthersOnlyWhoeverWantsToKnow) {
     game.Play(20);   // the player list has come
     int own = dcb_GetIndex(POOL_PEOPLE, game.player);
     hud_ClearMessages();
+    game_Session.verbose = false;
     client_OnCanned({CANNED_KILL, 200, 201});
     EXPECT_EQ(LastChat().text, "");
     client_OnCanned({CANNED_KILL, 200, own});

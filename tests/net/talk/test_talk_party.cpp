@@ -1,20 +1,26 @@
 // Two programs in one match: what their players say, do to each other and see of it.
 #include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
+#include "core/input/keyboard.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/text/colours.h"
 #include "game/text/messages.h"
+#include "hud/overlays/tips.h"
 #include "input/console/console.h"
 #include "input/console/prompt.h"
 #include "net/client/client.h"
 #include "net/client/fireteams.h"
 #include "net/client/players.h"
 #include "net/client/talk/calls.h"
+#include "server/life/respawn.h"
 #include "server/rules/gameover.h"
 #include "server/rules/teams.h"
+#include "server/server.h"
 #include "server/slots/slots.h"
 #include "support/party/party.h"
 #include "world/objects/dcb/pools.h"
+#include <array>
 #include <gtest/gtest.h>
 
 static bool IsIn(PartyMember& member) {
@@ -37,12 +43,64 @@ protected:
     PartyMember& vic = party.Join("Vic");
 };
 
+// The colour tells who else reads it, not whose side has said it.
 TEST_F(TalkingParty, BothReadWhatEitherSays) {
     vic.Ask([] { inp_SendChatLine("hello"); });
     EXPECT_TRUE(party.Until([&] { return SystemLine(host) == "Vic: hello"; }, 5));
     EXPECT_TRUE(party.Until([&] { return SystemLine(vic) == "Vic: hello"; }, 5));
+    for (PartyMember* reader : {&host, &vic})
+        EXPECT_EQ(static_cast<uint32_t>(reader->Ask([] { return hud_SystemLog.lines[0].colour; })), COLOUR_TEAM_1);
     host.Ask([] { inp_SendChatLine("and you"); });
     EXPECT_TRUE(party.Until([&] { return SystemLine(vic) == "Host: and you"; }, 5));
+}
+
+static void PressShiftL(Party& party, PartyMember& member) {
+    for (bool down : {true, false}) {
+        member.Ask(
+            [](bool isDown) {
+                for (uint8_t key : std::array<uint8_t, 2>{KEY_SHIFT, 'L'}) key_OnKey({.code = key, .down = isDown});
+            },
+            down);
+        party.Tick(2);
+    }
+}
+
+// Their own grenade. Who wants to read only of themselves presses Shift-L.
+TEST_F(TalkingParty, EverybodyReadsOfAnAccident) {
+    static constexpr int GRENADE = ACTION_WEAPONS + 5;
+    PartyMember& late = party.Join("Late");
+    host.Ask([] { server_State.start_countdown = 1; });
+    ASSERT_TRUE(party.Until([&] { return IsIn(late) && !host.Ask([] { return server_State.start_countdown; }); }));
+    PressShiftL(party, late);
+    EXPECT_FALSE(late.Ask([] { return game_Session.verbose || game_Session.history_panel; }));
+    party.Tick(SPAWN_PROTECTION_FRAMES);
+    vic.Press(GRENADE);
+    party.Tick(2 * TICKS_PER_SECOND);
+    vic.Ask([] { player_Local->pose.pitch = -80 * ANGLE_DEGREE; });
+    vic.Hold(ACTION_FIRE);
+    party.Tick(5);
+    vic.Hold(ACTION_FIRE, false);
+    ASSERT_TRUE(party.Until([&] { return vic.Ask([] { return (player_Local->flags & DCB_DEAD) != 0; }); }, 10));
+    party.Tick(5);
+    auto reads = [](PartyMember& member) {
+        return member.HasRead("Vic had an accident.") || member.HasRead("Vic should read the manual.") ||
+               member.HasRead("Vic stood too close.");
+    };
+    EXPECT_TRUE(reads(vic));
+    EXPECT_TRUE(reads(host));
+    EXPECT_FALSE(reads(late));
+}
+
+// Before it began they could choose anywhere.
+TEST_F(TalkingParty, WhoComesIntoAGameThatRunsReadsWhereWeaponsAreChosen) {
+    for (bool runs : {false, true}) {
+        host.Ask([](bool begun) { server_State.start_countdown = begun ? 0 : 60; }, runs);
+        PartyMember& ann = party.Join(runs ? "Late" : "Early");
+        ann.Ask([] { cfg_Settings.enable_gameplaytips = 1; });
+        ASSERT_TRUE(party.Until([&] { return IsIn(ann); }));
+        party.Tick(20);
+        EXPECT_EQ(ann.Ask([] { return mrclippy_Get().tip == GP_ARMORY; }), runs);
+    }
 }
 
 TEST_F(TalkingParty, AConsoleLineGoesToTheServerAndBack) {

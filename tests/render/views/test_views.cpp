@@ -11,6 +11,8 @@
 #include "render/frame/world.h"
 #include "support/game.h"
 #include "world/env/environment.h"
+#include "world/objects/avatars.h"
+#include "world/objects/classes/ctrlreg.h"
 #include "world/objects/dcb/persondcb.h"
 #include "worldrender/terrain/foliage/foliage.h"
 #include <gtest/gtest.h>
@@ -70,6 +72,22 @@ TEST(Views, SightsComeBeforeAScopeAndHeatShowsThroughPlants) {
     };
     int plain = brightness(false);
     EXPECT_LT(brightness(true), plain / 2);
+}
+
+// Sand or meadow, whatever somebody else in the picture wears.
+TEST(Views, ThePlayersSleevesAreTheirOwn) {
+    PlayedGame game("arena_dm.bms", 320, 240);
+    ASSERT_TRUE(game.ok);
+    auto drawnAfter = [&](int othersUniform) {
+        ctrlreg_Set(REG_TEX_CAMO1, othersUniform);
+        return game.Draw().pixels;
+    };
+    auto meadow = drawnAfter(0);
+    EXPECT_EQ(drawnAfter(1), meadow);
+    avatar_Table.BindObject(game.player, avatar_Table.ListCombos(/*row=*/0, /*entry=*/1).at(0));
+    auto sand = drawnAfter(1);
+    EXPECT_NE(sand, meadow);
+    EXPECT_EQ(drawnAfter(0), sand);
 }
 
 TEST(Views, FarPlantsHideWhatIsDrawnAfterThem) {

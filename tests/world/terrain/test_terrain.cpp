@@ -270,6 +270,30 @@ TEST_F(Terrain, PolygonData) {
     EXPECT_EQ(lod.levels[0].tileSize, 0);
 }
 
+// A long hillside, 20 m wide: from above its detail pictures would be drawn out to more than twice their length.
+TEST_F(Terrain, DetailsAreNotDrawnOutOnSteepGround) {
+    constexpr int FOOT = 500, TOP = 520, SLOPE = 2;
+    auto heightAt = [=](int column) { return SLOPE * (std::clamp(column, FOOT, TOP) - FOOT); };
+    lod_FreeStream();
+    polytrn.heights.resize(GROUND_SIDE * GROUND_SIDE);
+    for (int i = 0; i < GROUND_SIDE * GROUND_SIDE; ++i)   // it ends before the store does
+        polytrn.heights[i] = i % GROUND_SIDE < 900 ? static_cast<uint16_t>(256 * heightAt(i % GROUND_SIDE)) : 0;
+    EXPECT_EQ(lod_GetSpread(510, 512), std::pair(0.0f, 0.0f));
+    lod_SpreadDetails();
+    auto across = [](int from, int to) {
+        return static_cast<float>(to - from) + lod_GetSpread(to, 512).first - lod_GetSpread(from, 512).first;
+    };
+    const float longer = std::hypot(1.0f, static_cast<float>(SLOPE));
+    for (int column = FOOT; column < TOP; column += 4) EXPECT_NEAR(across(column, column + 4), 4 * longer, 1.5f);
+    for (int column = 300; column < 480; column += 20) EXPECT_NEAR(across(column, column + 20), 20, 5);
+
+    polytrn.locks[2].x = 1;   // a block beside itself: its edges would not meet
+    lod_FreeStream();
+    lod_SpreadDetails();
+    EXPECT_TRUE(lod.spread.empty());
+    polytrn.locks[2].x = 0;
+}
+
 TEST_F(Terrain, DamagedPolygonData) {
     ProblemLog problems;
     polytrn.heights.assign(GROUND_SIDE * GROUND_SIDE, 7);

@@ -91,11 +91,6 @@ void wpt_AdvanceCompleted() { player_SkipHiddenGoals(); }
 
 // The flag games
 
-static bool IsFlagGame() {
-    int type = game_Start.game_type;
-    return type == GAMETYPE_CTF || type == GAMETYPE_FB || type == GAMETYPE_FM;
-}
-
 static DCB* FindNearest(std::span<const int> itemIds, uint32_t skippedFlags) {
     DCB* nearest = nullptr;
     Fixed least = INT32_MAX;
@@ -113,7 +108,7 @@ static DCB* FindNearest(std::span<const int> itemIds, uint32_t skippedFlags) {
 // is home.
 static DCB* SelectNearest(uint32_t skippedFlags) {
     bool forOne = game_Start.game_type == GAMETYPE_FM;
-    if (!player_Local || !IsFlagGame()) return nullptr;
+    if (!player_Local || !gametype_HasFlags(game_Start.game_type)) return nullptr;
     if (!forOne && (player_Local->team < 1 || player_Local->team > 4)) return nullptr;
     std::span<const int> bays = std::span(FLAG_BAY_IDS).subspan(1);
     if (!forOne) bays = bays.subspan(player_Local->team - 1u, 1);
@@ -175,7 +170,7 @@ void player_UpdateGoal() {
     bool carriesNow = std::exchange(g.carries, carries) != carries;
     if (g.list.size() == 1) {
         g.selected = g.list.front();
-    } else if (IsFlagGame() && (!g.selected || carriesNow)) {
+    } else if (gametype_HasFlags(game_Start.game_type) && (!g.selected || carriesNow)) {
         player_FindNearestGoal();
     } else if (!g.selected) {
         if (player_Local && player_Local->flags & DCB_HIDDEN) return;   // they have yet to come in

@@ -80,5 +80,6 @@ void player_ApplyInputBits() {
 
 void player_ClearControls() {
     player_Controls = {};
+    player_State.throw_start = 0;   // the grenade stays in the hand
     if (player_Local) player_ApplyInputBits();
 }

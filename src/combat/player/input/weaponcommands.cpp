@@ -105,6 +105,7 @@ static void BeginThrow() {
 // A release without a running throw is nobody's.
 static bool Fire() {
     if (inp_IsActionHeld(ACTION_FIRE)) {
+        game_Session.kill_list = false;   // nobody fights behind it
         if ((player_Local->flags & DCB_DEAD) || client_State.choosing_insertion)
             inp_ExecuteCommand(ACTION_RESPAWN);
         else if (MayFire() && (player_Weapon()->flags1 & WF_POWER_THROW))

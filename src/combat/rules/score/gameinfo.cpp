@@ -45,7 +45,7 @@ static void AddEndConditions(GameInfo* info) {
         addIfAny(END_RED_FLAGS, server_State.team_flags[RED]);
         addIfAny(END_BLUE_FLAGS, server_State.team_flags[BLUE]);
     }
-    if (type == GAMETYPE_FB || type == GAMETYPE_FM) gameinfo_AddCondition(info, END_FLAGS, game_Match.max_score);
+    if (gametype_HasNeutralFlag(type)) gameinfo_AddCondition(info, END_FLAGS, game_Match.max_score);
     if (game_Role.network_game && !(type & GAMETYPE_BIT_COOP)) addIfAny(END_TIME_LIMIT, game_Match.time_limit);
 }
 

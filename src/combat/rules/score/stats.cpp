@@ -144,7 +144,7 @@ const std::vector<StatEntry>* stats_GetArray(const PlayerStats* stats, int table
 }
 
 int stats_GetByGameType(const PlayerStats* stats, int gameType, int hillSeconds) {
-    switch (gameType) {
+    switch (GameType{gameType}) {   // no default: the compiler names a type that is missing
     case GAMETYPE_SINGLE:
     case GAMETYPE_COOP:
         return stats->counters[STAT_POINTS];
@@ -164,9 +164,8 @@ int stats_GetByGameType(const PlayerStats* stats, int gameType, int hillSeconds)
     case GAMETYPE_AAS:
     case GAMETYPE_CAC:
         return stats->counters[STAT_FORWARD_TAKEOVERS];
-    default:
-        return 0;
     }
+    return 0;
 }
 
 // The columns that show one counter as it is.

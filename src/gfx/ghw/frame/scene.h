@@ -11,7 +11,7 @@ namespace Ghw {
 
 int BeginScene();
 int EndScene();
-void StartDrawing();   // of what the scene has so far; worth it once or twice a frame, between large parts
+void StartDrawing();   // of what the scene has so far; worth it a few times a frame, between large parts
 int Present();
 int PresentViewport();   // only the rectangle of the viewport
 

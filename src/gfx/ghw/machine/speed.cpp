@@ -9,10 +9,15 @@
 #include <algorithm>
 #include <chrono>
 
-static constexpr char SURFACE[] = "vec4 pixel() { vec2 at = coord[0].xy; vec4 tile = texture(s0, at);"
-                                  "vec3 weight = texture(s1, at * 0.5).rgb;"
-                                  "float detail = dot(texture(s2, at * 7.0).rgb, weight);"
-                                  "return vec4(4.0 * tile.rgb * detail * texture(s3, at * 3.0).rgb, tile.a); }";
+static constexpr char SURFACE[] = R"(
+vec4 pixel() {
+    vec2 at = coord[0].xy;
+    vec4 tile = texture(s0, at);
+    vec3 weight = texture(s1, at * 0.5).rgb;
+    float detail = dot(texture(s2, at * 7.0).rgb, weight);
+    return vec4(4.0 * tile.rgb * detail * texture(s3, at * 3.0).rgb, tile.a);
+}
+)";
 
 Ghw::SpeedTest::SpeedTest() {
     constexpr int EDGE = 512;

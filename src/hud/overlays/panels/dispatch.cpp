@@ -64,8 +64,7 @@ static bool IsOnRearmingPad(const PersonDcb& player) {
     const DCB* pad = vehicle->parent ? vehicle->parent : vehicle->support;
     if (!pad || !pad->item || !(pad->item->attrib2 & ITEM2_FARP)) return false;
     if (pad->zone && !(client_State.zone_mask >> hud_ZoneNumber(pad) & 1)) return false;
-    int type = game_Start.game_type;
-    return !game_IsTeamGame() || type == GAMETYPE_AAS || type == GAMETYPE_CAC || pad->team == player.team;
+    return !game_IsTeamGame() || gametype_HasZones(game_Start.game_type) || pad->team == player.team;
 }
 
 static void DrawRearmingHint(const PersonDcb& player) {

@@ -1,9 +1,13 @@
-// The key help: every action that has a key, group by group, with the keys that the player has given it.
+// The key help: every action that has a key, group by group, with the keys that the player has given it. In a match
+// also what has none.
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "game/gametypes.h"
+#include "game/role.h"
 #include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "hud/overlays/panels/panels.h"
+#include "hud/overlays/tips.h"
 #include <algorithm>
 
 static constexpr int ROWS = 27, COLUMNS = 2, ROW_STEP = 21, COLUMN_STEP = 464, COLUMN_WIDTH = 424;
@@ -20,13 +24,33 @@ struct HelpLine {
     std::string what, keys;   // without keys: a group's heading
 };
 
+static std::string Text(std::string_view key) { return mrclippy_ExpandText(text_GetKeyHelpString("Text", key, "")); }
+
+// An empty line before it, and none at the foot of a column.
+static void AddHeading(std::vector<HelpLine>* lines, const char* key) {
+    if (lines->size() % ROWS != 0) lines->emplace_back();
+    while (lines->size() % ROWS > ROWS - 3) lines->emplace_back();
+    lines->push_back({Text(key)});
+}
+
+// What is done in menus, and what a host types.
+static void AddMatchHelp(std::vector<HelpLine>* lines) {
+    AddHeading(lines, "GROUP_MATCH");
+    bool hasSides = game_IsTeamGame() && !gametype_IsCoop(game_Start.game_type);
+    if (hasSides) lines->push_back({Text("MATCH_SIDES"), Text("MATCH_SIDES_HOW")});
+    lines->push_back({Text("MATCH_WEAPONS"), Text("MATCH_WEAPONS_HOW")});
+    lines->push_back({Text("MATCH_VOTE"), Text("MATCH_VOTE_HOW")});
+    if (!game_Role.host) return;
+    AddHeading(lines, "GROUP_HOST");
+    for (int command : {ACTION_END_GAME, ACTION_LAST_GAME, ACTION_LOCK_SERVER})
+        lines->push_back({Text(inp_GetAction(command).name), inp_GetAction(command).name});
+}
+
 static std::vector<HelpLine> HelpLines() {
     std::vector<HelpLine> lines;
+    if (game_Role.network_game) AddMatchHelp(&lines);
     for (const auto& [group, heading] : GROUPS) {
-        // An empty line before a heading, and none at the foot of a column.
-        if (lines.size() % ROWS != 0) lines.emplace_back();
-        while (lines.size() % ROWS > ROWS - 3) lines.emplace_back();
-        lines.push_back({text_GetKeyHelpString("Text", heading, "")});
+        AddHeading(&lines, heading);
         for (int command = 1; command < INPUT_ACTIONS; ++command) {
             const InputAction& action = inp_GetAction(command);
             bool listed = action.group == group && !(action.flags & AF_NOT_BY_KEY);
@@ -45,7 +69,7 @@ void overlay_DrawKeyHelp() {
     int& page = game_Session.key_help_page;
     page = std::clamp(page, 1, pages);   // the page keys do not know how many there are
 
-    text_DrawStdBox({32, 72, 992, 752}, text_GetKeyHelpString("Text", "key_help", ""));
+    text_DrawStdBox({8, 72, 1016, 752}, text_GetKeyHelpString("Text", "key_help", ""));
     for (int n = 0; n < EACH && (page - 1) * EACH + n < count; ++n) {
         const HelpLine& line = lines[static_cast<size_t>((page - 1) * EACH + n)];
         HudPoint at = {68 + n / ROWS * COLUMN_STEP, 104 + n % ROWS * ROW_STEP};

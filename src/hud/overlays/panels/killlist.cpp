@@ -78,13 +78,15 @@ static int DrawHeader() {
 
 // --- The rows
 
+// Of a name that is too long the end goes: what stands behind it has to be read, too.
 static std::string RowText(const ClientScoreRow& row) {
+    constexpr int WIDTH = 300;
     bool teams = game_IsTeamGame(), hasPlayed = !row.spectator || row.result || row.points;
     if (!hasPlayed) return text_Format("%s (%s)", row.name.c_str(), hud_Text("STROVER_SPECTATOR_SUFFIX"));
-    std::string text = teams                ? ""
-                       : Board().shows_time ? hud_HillTime(row.result) + ' '
-                                            : text_Format("%3i ", row.points);
-    text += row.name;
+    std::string points = teams                ? ""
+                         : Board().shows_time ? hud_HillTime(row.result) + ' '
+                                              : text_Format("%3i ", row.points);
+    std::string text, name = row.name;
     if (!row.squad_tag.empty()) text += ' ' + row.squad_tag;
     text += gametype_HasHill(game_Start.game_type) ? text_Format(" [%d:%02d]", row.result / 60, row.result % 60)
                                                    : text_Format(" [%02i]", row.result);
@@ -96,7 +98,8 @@ static std::string RowText(const ClientScoreRow& row) {
     }
     const DCB* object = dcb_FromHandle(row.handle);
     if (teams && AreComrades(object, player_Local)) text += text_Format(" (%s)", hud_ClassName(object));
-    return text;
+    while (!name.empty() && hud_MeasureText(points + name + text, text_Fonts.plain).x > WIDTH) name.pop_back();
+    return points + name + text;
 }
 
 struct Column {

@@ -116,6 +116,12 @@ std::string overlay_GetServerPageText(int page) {
     return text;
 }
 
+int overlay_CountServerPages() {
+    int pages = SERVER_PAGES;
+    while (pages > 1 && overlay_GetServerPageText(pages - 1).empty()) --pages;
+    return pages;
+}
+
 static std::string EndConditions() {
     std::string text;
     for (const EndCondition& condition : game_Info.conditions)
@@ -137,7 +143,7 @@ void overlay_DrawServerInfo() {
     if (!game_Info.valid) return;
     font_SetTabWidth(text_Fonts.bold, hud_ToPixels(HudPoint{240, 0}).x);
     DrawPageText(overlay_GetServerPageText(overlay_Pages.index), {212, 114, 812, 644}, /*firstLine=*/0);
-    overlay_DrawPageFooter(overlay_Pages.index + 1, SERVER_PAGES);
+    overlay_DrawPageFooter(overlay_Pages.index + 1, overlay_CountServerPages());
 }
 
 // --- The mission's

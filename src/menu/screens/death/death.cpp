@@ -132,6 +132,8 @@ void deathscr_Refresh() {
 
 void deathscr_Deactivate() { mainmenu_SetGameInputWhileMenu(0); }
 
+bool deathscr_CoversView() { return mainmenu_IsInGameMenu(DEATH.screen) && DEATH.IsVisible("DEATH_SHROUD"); }
+
 void deathscr_Tick() {
     if (!player_Local || !mainmenu_IsInGameMenu(DEATH.screen)) return;
     if (!client_State.choosing_insertion && game_TickCount - player_Local->death_tick <= SHROUD_DELAY_TICKS) return;

@@ -21,15 +21,7 @@ static constexpr ScreenWindows HOST = HostWindows::PAGE;
 
 enum MissionColumn { COLUMN_TITLE, COLUMN_TYPE, COLUMN_SWITCHES_SIDES };
 
-// The values of GAME_TYPE.
-static constexpr int EVERY_TYPE = 255;
-static constexpr struct {
-    int gameType, index;
-} TYPE_INDEXES[] = {
-    {GAMETYPE_DM, 11}, {GAMETYPE_TDM, 1},   {GAMETYPE_COOP, 2}, {GAMETYPE_KOTH, 4},
-    {GAMETYPE_FM, 12}, {GAMETYPE_TKOTH, 3}, {GAMETYPE_AD, 6},   {GAMETYPE_CTF, 7},
-    {GAMETYPE_FB, 8},  {GAMETYPE_AAS, 9},   {GAMETYPE_SD, 5},   {GAMETYPE_CAC, 10},
-};
+static constexpr int EVERY_TYPE = 255;   // a value of GAME_TYPE; the others are places in GAMETYPES
 
 static struct {
     bool filled = false;       // the windows hold what the player has chosen
@@ -45,8 +37,7 @@ static const std::string& TitleOf(const MissionEntry& mission) {
 }
 
 static int TypeIndex(const MissionEntry& mission) {
-    auto row = std::ranges::find(TYPE_INDEXES, mission.gameType, [](const auto& each) { return each.gameType; });
-    return row == std::end(TYPE_INDEXES) ? 0 : row->index;
+    return static_cast<int>(std::ranges::find(GAMETYPES, mission.gameType) - GAMETYPES);
 }
 
 static bool MaySwitchSides(const MissionEntry& mission) {

@@ -200,15 +200,18 @@ static void ListProfiles(_SpinListWnd* choice) {
 
 static _EditWnd* OwnName() { return LAN.Find<_EditWnd>("OWN_NAME"); }
 
-static bool joinsNext = false;   // net_JoinTarget is named already, and waits for the answer
+static void (*afterName)() = nullptr;   // what waits for the answer
 
 static void GoOn() {
-    if (std::exchange(joinsNext, false)) mainmenu_Wish = WISH_JOIN;
+    auto* then = std::exchange(afterName, nullptr);
+    if (!then) return;
+    EndSearch();   // the network is needed for another game
+    then();
 }
 
-void lanscr_AskThenJoin() {
+void lanscr_AskName(void (*then)()) {
     static constexpr char PAGE[] = "mp.mnu";
-    joinsNext = true;
+    afterName = then;
     bool asks = mnu_Menu->LoadScreenFile(PAGE, LAN.screen) == MENU_OK &&
                 mnu_Menu->ActivateScreen(LAN.screen, PUSH_HISTORY) == MENU_OK && LAN.IsVisible("NAME_WINDOW");
     if (!asks) GoOn();

@@ -147,7 +147,7 @@ static FlagSounds SoundsOf(int code) {
 
 static void SoundFlag(const CannedMessage& notice) {
     int type = game_Start.game_type;
-    bool ofFlags = type == GAMETYPE_FM || type == GAMETYPE_CTF || type == GAMETYPE_FB;
+    bool ofFlags = gametype_HasFlags(type);
     bool captured = notice.code == CANNED_FLAG_CAPTURED, taken = notice.code == CANNED_FLAG_TAKEN;
     bool announced = !taken || type == GAMETYPE_CTF;
     FlagSounds sounds = SoundsOf(notice.code);
@@ -191,8 +191,7 @@ static const char* FlagText(int code, int type, int team) {
     bool ofTwo = team == 1 || team == 2;
     if (code == CANNED_FLAG_CAPTURED)
         return type == GAMETYPE_FM ? "STRCND49" : team >= 1 && team <= 4 ? CAPTURED[team] : "";
-    if (code == CANNED_FLAG_TAKEN)
-        return type == GAMETYPE_FM || type == GAMETYPE_FB ? "STRCND27" : ofTwo ? TAKEN[team] : "";
+    if (code == CANNED_FLAG_TAKEN) return gametype_HasNeutralFlag(type) ? "STRCND27" : ofTwo ? TAKEN[team] : "";
     return type == GAMETYPE_FM ? "STRCND50" : ofTwo ? SAVED[team] : "";
 }
 

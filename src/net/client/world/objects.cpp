@@ -43,9 +43,8 @@ void client_OnObjectDeleted(const ObjectDeletedMessage& message) {
         game_ExitReason = EXIT_DISCONNECTED;
         return;
     }
-    int type = game_Start.game_type;
     bool isGoal = gametype_IsFlagItem(object->item->id) && object == player_Goals.selected &&
-                  (type == GAMETYPE_FM || type == GAMETYPE_CTF || type == GAMETYPE_FB);
+                  gametype_HasFlags(game_Start.game_type);
     dcb_KillObject(object);
     if (isGoal) player_UpdateNearestGoal();
 }
@@ -126,13 +125,13 @@ void client_OnFlagState(const FlagStateMessage& message) {
     flag->flags = (flag->flags & ~0xFFu) | (message.flags & 0xFF);
     flag->parent = FindObject(message.parent);
     DCB* carrier = FindObject(message.carrier);
-    int type = game_Start.game_type;
     if (carrier != flag->carrier) {
         if (flag->carrier) dcb_DropCarried(flag->carrier);
         if (carrier) dcb_AttachCarried(carrier, flag);
         flag->pose.position = flag->previous.position = message.position;
         bool changes = flag == player_Goals.selected || carrier == player_Local;
-        if (changes && (type == GAMETYPE_CTF || type == GAMETYPE_FB)) player_UpdateNearestGoal();
+        int type = game_Start.game_type;
+        if (changes && gametype_HasFlags(type) && gametype_HasSides(type)) player_UpdateNearestGoal();
     }
     dcb_UpdateAttachedMatrix(flag);
     if (moved) sim_UpdateSupport(flag);

@@ -5,6 +5,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
+#include "hud/overlays/tips.h"
 #include "missions/events/facts/outcome.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
@@ -20,6 +21,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/soldier/person.h"
+#include <algorithm>
 #include <utility>
 
 static constexpr int HIT_NOTICE_UPDATES = 10;
@@ -42,12 +44,21 @@ static void TakeHead(const WorldUpdateMessage& update) {
     SetSpectating(update.flags & WorldUpdateMessage::SPECTATOR);
 }
 
+// Until a game begins they may choose their weapons anywhere, and read so.
+static void WelcomeLatecomer() {
+    auto isArmory = [](const DCB* goal) { return goal && goal->item && goal->item->attrib & ITEM_ARMORY; };
+    bool late = !client_State.waits.start_countdown && !client_State.spectator;
+    if (late && std::ranges::any_of(player_Goals.list, isArmory)) mrclippy_OnEvent(TIP_LATE);
+}
+
 static void TakeWaits(const WorldUpdateMessage& update) {
     bool rearmed = update.seat == WorldUpdateMessage::SEAT_REARMED;
     client_State.waits = {update.start_countdown,    update.respawn, update.medic,
                           update.spawn_point,        update.armory,  update.breath,
                           rearmed ? 0 : update.seat, rearmed};
     client_State.zone_mask = update.zone_mask;
+    bool isThere = client_State.entered && !client_State.choosing_insertion;
+    if (isThere && !std::exchange(client_State.welcomed, true)) WelcomeLatecomer();
 }
 
 static void TakeRules(const WorldUpdateMessage& update) {
@@ -99,7 +110,7 @@ static void TakeCarried(PersonDcb* player, DcbHandle handle) {
     dcb_DropCarried(player);
     if (carried) dcb_AttachCarried(player, carried);
     int type = game_Start.game_type;
-    if (hadNone && carried && (type == GAMETYPE_CTF || type == GAMETYPE_FB)) player_UpdateNearestGoal();
+    if (hadNone && carried && gametype_HasFlags(type) && gametype_HasSides(type)) player_UpdateNearestGoal();
 }
 
 static void TakePlayer(const WorldUpdateMessage& update) {

@@ -30,14 +30,9 @@ static struct {
     std::vector<const DCB*> bays;
 } goals;
 
-static bool IsFlagGame() {
-    int type = game_Start.game_type;
-    return type == GAMETYPE_CTF || type == GAMETYPE_FB || type == GAMETYPE_FM;
-}
-
 void server_ListFlags() {
     goals = {};
-    if (!IsFlagGame()) return;
+    if (!gametype_HasFlags(game_Start.game_type)) return;
     for (DCB& object : dcb_Moving())
         if (object.item && gametype_IsFlagItem(object.item->id)) goals.flags.push_back({&object, object.item->id});
     auto takeBay = [](const DCB& object) {

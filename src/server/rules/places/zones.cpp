@@ -99,8 +99,7 @@ int ZoneManager::CountTeamMembers(int team) const {
 }
 
 bool ZoneManager::AllOneTeam(int* team) const {
-    bool zoneGame = game_Start.game_type == GAMETYPE_AAS || game_Start.game_type == GAMETYPE_CAC;
-    if (!zoneGame || members_.empty()) return false;
+    if (!gametype_HasZones(game_Start.game_type) || members_.empty()) return false;
     int first = members_[0].object->team;
     if (CountTeamMembers(first) != MemberCount()) return false;
     *team = first;

@@ -264,8 +264,9 @@ bool lod_DecodeTile(int levelNumber, uint32_t key, LodVertex* vertices, uint16_t
         v.colour = 0xffffffff;
         v.u = flat ? 0.0f : onPicture(right);
         v.v = flat ? 0.0f : onPicture(down);
-        v.detailU = v.z * lod.detailScale;
-        v.detailV = v.x * lod.detailScale;
+        auto [aside, along] = flat ? std::pair(0.0f, 0.0f) : lod_GetSpread(column + right, row + down);
+        v.detailU = (v.z + aside) * lod.detailScale;
+        v.detailV = (v.x + along) * lod.detailScale;
     };
     if (flat && level.maxVertices >= FLAT_VERTICES && level.maxIndices >= FLAT_INDICES) {
         for (int i = 0; i < FLAT_VERTICES; ++i)

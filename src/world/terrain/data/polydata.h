@@ -5,6 +5,7 @@
 #pragma once
 #include "core/bytes/bytes.h"
 #include <string_view>
+#include <utility>
 #include <vector>
 
 inline constexpr int LOD_LEVELS = 5;               // tiles of 1024, 512, 256, 128 and 64 m
@@ -21,8 +22,9 @@ struct LodLevel {
 struct LodStorage {
     Bytes stream;
     LodLevel levels[LOD_LEVELS];
-    std::vector<uint32_t> normals;   // lod_GetNormals
-    float detailScale = 0.25f;       // from metres to detail coordinates
+    std::vector<uint32_t> normals;                 // lod_GetNormals
+    float detailScale = 0.25f;                     // from metres to detail coordinates
+    std::vector<std::pair<float, float>> spread;   // lod_SpreadDetails
     // Pixels of a tile's picture. The middles of its outer ones lie on the tile's edge, so that two tiles have the same
     // colour where they meet. 0: the picture's edge lies there.
     int pictureSide = 0;
@@ -39,6 +41,13 @@ void lod_FreeStream();
 // A normal for each sample, 0x80RRGGBB: its column, row and height, 0x7f being 0. Computed at the first call when the
 // file has none; only pictures need it.
 const std::vector<uint32_t>& lod_GetNormals();
+
+// Lays the detail pictures on steep ground without drawing them out: a vertex takes its place on them from
+// `lod.spread`, metres along columns and rows for every fourth sample. Until then, and where a block repeats, it lies
+// below them.
+void lod_SpreadDetails();
+inline constexpr int SPREAD_STEP = 4;
+std::pair<float, float> lod_GetSpread(int column, int row);
 
 // --- Decoding, for the drawing
 

@@ -26,6 +26,7 @@ static struct {
     GTexture* textures[2] = {};
     GMaterial* dome = nullptr;
     GMaterial* clouds = nullptr;   // with advanced clouds only
+    GMaterial* both = nullptr;     // the dome and its clouds in one
     GpuShaderRef domeShader, cloudShader;
     float height = 500;
 } sky;
@@ -72,29 +73,91 @@ void sky_SetHeight(float metres) {
     BuildMesh();
 }
 
-// --- Shaders of the advanced sky. Constants: see SendConstants.
+// --- Shaders of the advanced sky
 
-#define PLACE                                                                                                          \
-    "oPosition = vec4(dot(position, c[0]), dot(position, c[1]), dot(position, c[2]), dot(position, c[3]));"            \
-    "vec3 world = vec3(dot(position, c[4]), dot(position, c[5]), dot(position, c[6]));"                                \
-    "vec3 n = vec3(dot(normal, c[4].xyz), dot(normal, c[5].xyz), dot(normal, c[6].xyz));"                              \
-    "vec3 base = c[11].rgb + c[12].rgb * (dot(n, c[13].xyz) * 0.5 + 0.5);"                                             \
-    "float glow = max(dot(normalize(oPosition.xyz), c[14].xyz), 0.0); glow *= glow; glow *= glow;"                     \
-    "oFog = 1.0 - distance(world, c[8].xyz) / c[9].x;"                                                                 \
-    "oPosition.z = oPosition.w * 0.99999;" /* never beyond the far plane, which haze and rain bring near */
+static constexpr char PLACE[] = R"(
+// From SendConstants. c[0] to c[3]: to clip space; c[4] to c[6]: to the world.
+#define CAMERA           c[8].xyz
+#define SIGHT            c[9].x       // metres
+#define SKY_BASE         c[11].rgb
+#define SKY_BRIGHT       c[12].rgb    // what is added to it towards the light
+#define TO_LIGHT         c[13].xyz
+#define TO_LIGHT_CLIP    c[14].xyz    // the same in clip space
+#define SKY_HIGHLIGHT    c[15].rgb
+#define TO_SUN           c[16].xyz
+#define TO_SUN_CLIP      c[17].xyz
+#define CLOUDS_1_MOVED   c[18].xy
+#define CLOUDS_2_MOVED   c[22].xy
+#define CLOUD_BASE       c[24].rgb
+#define CLOUD_EDGE       c[26].rgb
+#define CLOUD_HIGHLIGHT  c[27].rgb
 
-static constexpr const char* DOME_VERTEX =
-    "void vertex() { " PLACE "glow *= glow; oDiffuse = vec4(mix(base, c[15].rgb, glow), 1.0); }";
-static constexpr const char* CLOUD_VERTEX =
-    "void vertex() { " PLACE "oSpecular = vec4(mix(base, c[26].rgb, glow), 1.0);"
-    "oDiffuse = vec4(mix(mix(c[24].rgb, c[26].rgb, glow), c[27].rgb, glow * glow), 1.0);"
-    "oCoord[0] = vec4(coord[0].xy + c[18].xy, 0, 1); oCoord[1] = vec4(coord[1].xy + c[22].xy, 0, 1); }";
+void place() {
+    oPosition = transformed(position, 0);
+    oFog = 1.0 - distance(transformed(position, 4).xyz, CAMERA) / SIGHT;
+    oPosition.z = oPosition.w * 0.99999;   // never beyond the far plane, which haze and rain bring near
+}
+
+// The sky's colour, but for the glow.
+vec3 plainSky(vec3 toLight) {
+    vec3 outwards = vec3(dot(normal, c[4].xyz), dot(normal, c[5].xyz), dot(normal, c[6].xyz));
+    return SKY_BASE + SKY_BRIGHT * (dot(outwards, toLight) * 0.5 + 0.5);
+}
+
+// Round the light: 1 in its middle.
+float glowOf(vec3 toLightClip) {
+    float glow = max(dot(normalize(transformed(position, 0).xyz), toLightClip), 0.0);
+    glow *= glow;
+    return glow * glow;
+}
+
+vec3 dome(vec3 toLight, vec3 toLightClip) {
+    float glow = glowOf(toLightClip);
+    return mix(plainSky(toLight), SKY_HIGHLIGHT, glow * glow);
+}
+)";
+
+static constexpr char DOME_VERTEX[] = R"(
+void vertex() {
+    place();
+    oDiffuse = vec4(dome(TO_LIGHT, TO_LIGHT_CLIP), 1.0);
+}
+)";
+
+static constexpr char CLOUD_VERTEX[] = R"(
+void vertex() {
+    place();
+    float glow = glowOf(TO_LIGHT_CLIP);
+    oSpecular = vec4(mix(plainSky(TO_LIGHT), CLOUD_EDGE, glow), 1.0);
+    oDiffuse = vec4(mix(mix(CLOUD_BASE, CLOUD_EDGE, glow), CLOUD_HIGHLIGHT, glow * glow), 1.0);
+    oCoord[0] = vec4(coord[0].xy + CLOUDS_1_MOVED, 0.0, 1.0);
+    oCoord[1] = vec4(coord[1].xy + CLOUDS_2_MOVED, 0.0, 1.0);
+    // The dome behind them, which has its light from the sun even by night.
+    oCoord[2] = vec4(clamp(dome(TO_SUN, TO_SUN_CLIP), 0.0, 1.0), 1.0);
+}
+)";
+
 // The first layer says where clouds are, the second frays them. Thin clouds show the colour of the sky.
-static constexpr const char* CLOUD_PIXEL =
-    "vec4 pixel() { float cloud = texture(s0, coord[0].xy).a * 2.0 - 1.0;"
-    "float fray = texture(s1, coord[1].xy).a * 2.0 - 1.0;"
-    "float density = clamp(cloud + fray * 0.9, 0.0, 1.0);"
-    "return vec4(mix(specular.rgb, diffuse.rgb, density), density * (2.0 - density)); }";
+static constexpr char CLOUDS[] = R"(
+vec4 clouds() {
+    float cloud = texture(s0, coord[0].xy).a * 2.0 - 1.0;
+    float fray = texture(s1, coord[1].xy).a * 2.0 - 1.0;
+    float density = clamp(cloud + fray * 0.9, 0.0, 1.0);
+    return vec4(mix(specular.rgb, diffuse.rgb, density), density * (2.0 - density));
+}
+)";
+
+static constexpr char CLOUD_PIXEL[] = R"(
+vec4 pixel() { return clouds(); }
+)";
+
+// Over the dome, in one layer.
+static constexpr char BOTH_PIXEL[] = R"(
+vec4 pixel() {
+    vec4 seen = clouds();
+    return vec4(mix(coord[2].rgb, seen.rgb, seen.a), 1.0);
+}
+)";
 
 float sky_GoggleGain() {
     bool worn = player_State.night_vision && cam_View.mode == CAMERA_EYES;
@@ -142,18 +205,21 @@ static void SendConstants(const Camera& camera, const Mat4& world, Vec3 light, b
     c[9][0] = SkySight();
     set(11, colour(s.SkyBase), 1);
     set(12, colour(s.SkyBright) - colour(s.SkyBase), 0);
-    set(13, light, 0);
-    const Mat4& m = camera.viewProjection;
-    Vec3 far = camera.position + light * 2000;
-    auto clip = [&](int i) { return far.x * m.m[0][i] + far.y * m.m[1][i] + far.z * m.m[2][i] + m.m[3][i]; };
-    set(14, math_Normalize(Vec3{clip(0), clip(1), clip(2)} * (1 / std::max(std::abs(clip(3)), 1e-3f))), 0);
+    auto setLight = [&](int i, Vec3 direction) {   // in the scene, and in the picture
+        const Mat4& m = camera.viewProjection;
+        Vec3 far = camera.position + direction * 2000;
+        auto clip = [&](int k) { return far.x * m.m[0][k] + far.y * m.m[1][k] + far.z * m.m[2][k] + m.m[3][k]; };
+        set(i, direction, 0);
+        set(i + 1, math_Normalize(Vec3{clip(0), clip(1), clip(2)} * (1 / std::max(std::abs(clip(3)), 1e-3f))), 0);
+    };
+    setLight(13, light);
+    setLight(16, env_GetSunDirection());
     set(15, colour(s.SkyHighlight), 1);
     for (int layer : {0, 1}) {
         const Mat4& moved = Ghw::textureMatrices[CLOUDS_1 + layer];
         c[18 + 4 * layer][0] = moved.m[2][0], c[18 + 4 * layer][1] = moved.m[2][1];
     }
     set(24, colour(s.CloudBase), 1);
-    set(25, colour(s.CloudHighlight) - colour(s.CloudBase), 0);
     set(26, colour(s.CloudEdge), 1);
     set(27, colour(s.CloudHighlight), 1);
     Ghw::GetDevice()->SetVertexShaderConstantF(0, c[0], 28);
@@ -168,7 +234,7 @@ static GTexture* LoadClouds(const char* name) {
     return texture;
 }
 
-static bool CreateShader(GpuShaderKind kind, const char* text, GpuShaderRef* shader) {
+static bool CreateShader(GpuShaderKind kind, const std::string& text, GpuShaderRef* shader) {
     std::string errors;
     if (Ghw::GetDevice()->CreateShader(kind, text, shader, &errors) == GPU_OK) return true;
     log_Problem("sky shader: %s", errors.c_str());
@@ -179,15 +245,19 @@ static void LoadAdvanced() {
     GhwStageSetup setup{};
     setup.count = 2;
     setup.blend = {BLEND_SRCALPHA, BLEND_INVSRCALPHA, 1};
-    if (!CreateShader(GpuShaderKind::Vertex, DOME_VERTEX, &sky.domeShader) ||
-        !CreateShader(GpuShaderKind::Vertex, CLOUD_VERTEX, &sky.cloudShader) ||
-        !CreateShader(GpuShaderKind::Pixel, CLOUD_PIXEL, &setup.pixelShader))
+    if (!CreateShader(GpuShaderKind::Vertex, std::string(PLACE) + DOME_VERTEX, &sky.domeShader) ||
+        !CreateShader(GpuShaderKind::Vertex, std::string(PLACE) + CLOUD_VERTEX, &sky.cloudShader) ||
+        !CreateShader(GpuShaderKind::Pixel, std::string(CLOUDS) + CLOUD_PIXEL, &setup.pixelShader))
         return;
     sky.dome = Ghw::CreateMaterial(/*texture=*/nullptr, MODE_COLOR_VERTEX | MODE_FOG);
     sky.dome->SetLightingPacked(nullptr);
     if (!sky.textures[0] || !sky.textures[1]) return;
     sky.clouds = Ghw::CreateCustomMaterial2(sky.textures[0], sky.textures[1], &setup, MODE_FOG);
     sky.clouds->SetLightingPacked(nullptr);
+    setup.blend = {BLEND_ONE, BLEND_ZERO, 0};
+    if (!CreateShader(GpuShaderKind::Pixel, std::string(CLOUDS) + BOTH_PIXEL, &setup.pixelShader)) return;
+    sky.both = Ghw::CreateCustomMaterial2(sky.textures[0], sky.textures[1], &setup, MODE_FOG);
+    sky.both->SetLightingPacked(nullptr);
 }
 
 void sky_Load() {
@@ -208,8 +278,9 @@ void sky_Load() {
 void sky_Free() {
     Ghw::FreeMaterial(sky.dome);
     Ghw::FreeMaterial(sky.clouds);
+    Ghw::FreeMaterial(sky.both);
     for (GTexture*& texture : sky.textures) Ghw::FreeTexture(texture), texture = nullptr;
-    sky.dome = sky.clouds = nullptr;
+    sky.dome = sky.clouds = sky.both = nullptr;
     sky.domeShader = sky.cloudShader = nullptr;
 }
 
@@ -240,14 +311,30 @@ static void SetMesh(const Mat4& world) {
     gpu.SetRenderState(RS_AMBIENT, 0xffffffff);
 }
 
+// Sun and moon stand between the dome and its clouds. When neither can be seen, one draw paints both: the sky is half
+// of many pictures, and a software renderer pays for every layer.
+static bool IsOneLayer() {
+    GpuDevice& gpu = *Ghw::GetDevice();
+    Mat4 view = gpu.GetTransform(TS_VIEW), projection = gpu.GetTransform(TS_PROJECTION);
+    auto outside = [&](Vec3 direction) {
+        constexpr float DISC = 0.16f;   // the sine of its radius, with glow and corners
+        Vec3 at = math_RotateFloat(view, direction);
+        auto beyond = [&](float aside, float scale) {
+            return std::abs(aside) * scale - at.z > DISC * std::sqrt(1 + scale * scale);
+        };
+        return beyond(at.x, projection.m[0][0]) || beyond(at.y, projection.m[1][1]);
+    };
+    return sky.both && outside(env_GetSunDirection()) && outside(env_GetMoonDirection());
+}
+
 static void DrawDome(bool grey, bool depthTest) {
     GpuDevice& gpu = *Ghw::GetDevice();
     Camera camera = DeviceCamera();
     Mat4 world = math_FloatTranslation(camera.position.x, camera.position.y / 2, camera.position.z);
     uint32_t flags = MODE_NO_DEPTH_WRITE | MODE_NO_CULL | (depthTest ? 0u : uint32_t{MODE_NO_DEPTH_TEST});
     MoveClouds(camera.position);
-    SetMesh(world);
     if (!sky.domeShader) {
+        SetMesh(world);
         Vec3 cloud = ColourToFloat(envState.Cloud.current, /*grey=*/false) * 0.5f;
         gpu.SetMaterial(
             {.diffuse = {0, 0, 0, 1}, .ambient = {cloud.x, cloud.y, cloud.z, 1}, .specular = {}, .emissive = {}});
@@ -256,22 +343,22 @@ static void DrawDome(bool grey, bool depthTest) {
         DrawMesh();
         celestial_DrawSunMoon(false);
     } else {
-        SendConstants(camera, world, env_GetSunDirection(), grey);
-        Ghw::SelectMaterial(sky.dome, flags);
-        Ghw::SetFogMode(8);
-        gpu.SetVertexShader(sky.domeShader);
-        DrawMesh();
-        gpu.SetVertexShader(nullptr);
-        celestial_DrawSunMoon(false);   // behind the clouds
-        if (sky.clouds) {
+        auto drawLayer = [&](GMaterial* material, const GpuShaderRef& shader, Vec3 light) {
             SetMesh(world);
+            SendConstants(camera, world, light, grey);
+            Ghw::SelectMaterial(material, flags);
             Ghw::SetFogMode(8);
-            SendConstants(camera, world, env_GetLightDirection(), grey);
-            Ghw::SelectMaterial(sky.clouds, flags);
-            gpu.SetVertexShader(sky.cloudShader);
+            gpu.SetVertexShader(shader);
             DrawMesh();
+            gpu.SetVertexShader(nullptr);
+        };
+        if (IsOneLayer()) {
+            drawLayer(sky.both, sky.cloudShader, env_GetLightDirection());
+        } else {
+            drawLayer(sky.dome, sky.domeShader, env_GetSunDirection());
+            celestial_DrawSunMoon(false);
+            if (sky.clouds) drawLayer(sky.clouds, sky.cloudShader, env_GetLightDirection());
         }
-        gpu.SetVertexShader(nullptr);
         Ghw::SetFogMode(0);
     }
     gpu.SetTransform(TS_WORLD, math_FloatIdentity());

@@ -201,16 +201,20 @@ void water_FreeTarget() {
     water.reflection = nullptr;
 }
 
-#define SURFACE                                                                                                        \
-    "vec3 slope = texture(s0, coord[0].xy).rgb * 2.0 - 1.0;"                                                           \
-    "vec4 mirrored = texture(s2, vec2(dot(coord[1].xyz, slope), dot(coord[2].xyz, slope)));"                           \
-    "vec4 wave = texture(s3, coord[3].xy);"                                                                            \
-    "vec4 c4 = vec4(mirrored.rgb * diffuse.rgb * 2.0 * wave.rgb * 4.0 + specular.rgb, wave.a * diffuse.a * 2.0);"
-
-static constexpr const char* SURFACE_TEXT = "vec4 pixel() { " SURFACE "return c4; }";
-static constexpr const char* GLITTER_TEXT =   // only what is bright remains
-    "vec4 pixel() { " SURFACE "float bright = dot(c4.rgb, vec3(0.25, 0.6, 0.15));"
-    "c4.rgb *= clamp(bright * bright - 0.15, 0.0, 1.0); return c4; }";
+// The second and third coordinates are a matrix's rows: how a wave's slope moves what is mirrored.
+static constexpr const char* SURFACE_TEXT = R"(
+vec4 pixel() {
+    vec3 slope = bx2(texture(s0, coord[0].xy)).xyz;
+    vec4 mirrored = texture(s2, vec2(dot(coord[1].xyz, slope), dot(coord[2].xyz, slope)));
+    vec4 wave = texture(s3, coord[3].xy);
+    vec4 seen = vec4(mirrored.rgb * diffuse.rgb * 2.0 * wave.rgb * 4.0 + specular.rgb, wave.a * diffuse.a * 2.0);
+#ifdef GLITTER   // only what is bright remains
+    float bright = dot(seen.rgb, vec3(0.25, 0.6, 0.15));
+    seen.rgb *= clamp(bright * bright - 0.15, 0.0, 1.0);
+#endif
+    return seen;
+}
+)";
 
 // What shines through from below the surface stands in its alpha: clear water near by, none far away.
 static constexpr GhwBlend BLENDS[LOOKS] = {
@@ -221,7 +225,8 @@ static GMaterial* CreateShaded(Look look) {
     std::string errors;
     setup.count = 4;
     setup.blend = BLENDS[look];
-    const char* text = look == ABOVE || look == BELOW ? SURFACE_TEXT : GLITTER_TEXT;
+    bool glitter = look == GLITTER_ABOVE || look == GLITTER_BELOW;
+    std::string text = std::string(glitter ? "#define GLITTER\n" : "") + SURFACE_TEXT;
     if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
         log_Problem("water shader: %s", errors.c_str());
         return nullptr;

@@ -11,12 +11,8 @@ ParticleShaders ptl_Shaders;
 enum Register { TO_CLIP = 0, FOG = 5, WOBBLE = 8, TO_SCENE = 16 };   // of the vertex shaders
 
 static const std::string VERTEX_COMMON = R"(
-vec4 transformed(int first) {
-    return vec4(dot(position, c[first]), dot(position, c[first + 1]), dot(position, c[first + 2]),
-                dot(position, c[first + 3]));
-}
 void plain() {
-    oPosition = transformed(0);
+    oPosition = transformed(position, 0);
     oCoord[0] = coord[0];
     oFog = c[5].z - (oPosition.z - c[5].x) * c[5].y;
 }
@@ -27,7 +23,7 @@ static constexpr const char* PLAIN_VERTEX = "void vertex() { plain(); }\n";
 static constexpr const char* DISTORT_VERTEX = R"(
 void vertex() {
     plain();
-    vec4 scene = transformed(16);
+    vec4 scene = transformed(position, 16);
     oCoord[1] = vec4(c[8].xy * diffuse.a, scene.x / scene.z, 1.0);
     oCoord[2] = vec4(c[8].yz * diffuse.a, scene.y / scene.z, 1.0);
 }

@@ -13,10 +13,23 @@ static constexpr uint32_t TILE_FORMAT = FVF_XYZ | FVF_DIFFUSE | FVF_TEX2;
 static constexpr int TILE_LIGHTS = 16;
 static constexpr float CLIP_MARGIN = 0.1f;   // metres below the view's floor: the shore and its mirror image must meet
 
-static void SetDetailMatrices(bool filler, bool underwater) {
+// From a tile's picture to its part of the quarter's map of weights.
+static Mat4 WeightsMatrix(const TerrainDrawEntry& tile) {
+    if (tile.key & FILLER) return math_FloatIdentity();
+    constexpr float SIDE = SECTOR_METRES;
+    constexpr int WITHIN = SECTOR_METRES - 1;
+    float half = lod.pictureSide ? 0.5f / static_cast<float>(lod.pictureSide) : 0;   // as in lod_DecodeTile
+    float scale = static_cast<float>(tile.node->size) / SIDE / (1 - 2 * half);
+    Mat4 matrix = math_FloatScale(scale, scale, 1);
+    matrix.m[2][0] = static_cast<float>(tile.node->v & WITHIN) / SIDE - half * scale;
+    matrix.m[2][1] = static_cast<float>(tile.node->u & WITHIN) / SIDE - half * scale;
+    return matrix;
+}
+
+static void SetDetailMatrices(const TerrainDrawEntry& tile, bool underwater) {
     float density = static_cast<float>(std::max(polytrn_Desc.detailDensity, 1));
     float second = underwater ? 8 : static_cast<float>(polytrn_Desc.detailDensity2);
-    Ghw::textureMatrices[MATRIX_BLEND] = filler ? math_FloatIdentity() : math_FloatScale(1 / density, 1 / density, 1);
+    Ghw::textureMatrices[MATRIX_BLEND] = WeightsMatrix(tile);
     Ghw::textureMatrices[MATRIX_DETAIL2] = math_FloatScale(second / density, second / density, 1);
 }
 
@@ -74,7 +87,7 @@ static int DrawTile(const TerrainDrawEntry& tile, const TerrainViewParams& view)
     gpu.SetStreamSource(mesh.vertices, 0, sizeof(LodVertex));
     gpu.SetIndices(mesh.indices);
     BindTextures(tile, underwater);
-    SetDetailMatrices(tile.key & FILLER, underwater);
+    SetDetailMatrices(tile, underwater);
     int triangles = mesh.strip ? mesh.indexCount - 2 : mesh.indexCount / 3;
     auto draw = [&] {
         gpu.DrawIndexedPrimitive(mesh.strip ? PT_TRIANGLESTRIP : PT_TRIANGLELIST, mesh.baseVertex, 0, mesh.vertexCount,

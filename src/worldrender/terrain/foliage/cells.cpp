@@ -43,25 +43,60 @@ static uint32_t stamp;
 static GMaterial *solid, *soft;
 static GpuShaderRef sway;
 
-// c[0] to c[3]: to clip space; c[4]: sector, wind; c[5]: colour; c[6]: where the ground's picture begins and its scale;
-// c[7]: the sky's light, the fog's end; c[8]: the sun's, 1 / the fog's depth; c[9]: the camera;
-// c[10]: how many lamps; then the place with 1 / radius and the colour of each, which light the ground in the same way.
-static constexpr int CELL_CONSTANTS = 10;
-static constexpr const char* SWAY_TEXT =
-    "void vertex() {"
-    "vec3 p = position.xyz, place = p + c[4].xyz; p.z += sin(p.x + c[4].w) * diffuse.r * 0.03;"
-    "vec4 q = vec4(p, 1.0); oPosition = vec4(dot(q, c[0]), dot(q, c[1]), dot(q, c[2]), dot(q, c[3]));"
-    "oFog = (c[7].w - distance(place, c[9].xyz)) * c[8].w;"
-    "vec3 light = c[7].rgb, shade = 16.0 * c[5].rgb * min(normal, 1.0);"
-    "for (int i = 0; i < int(c[10].x); ++i) {"
-    "vec3 way = (c[11 + 2 * i].xyz - place) * c[11 + 2 * i].w;"
-    "light += c[12 + 2 * i].rgb * exp2(-5.77 * dot(way, way)); }"
-    "oCoord[0] = vec4(coord[0].xy, (position.zx - c[6].xy) * c[6].z);"
-    "oCoord[1] = vec4(shade * light, c[5].a); oCoord[2].rgb = shade * c[8].rgb; }";
+static constexpr int CELL_CONSTANTS = 10;   // before those of the lamps
+
+// Moves a plant in the wind and lights it as the ground below it, by the sky, the sun and the lamps near by. A vertex's
+// `normal` holds the plant's own shade, its red how far it sways.
+static constexpr const char* SWAY_TEXT = R"(
+// From SendConstants. c[0] to c[3]: to clip space.
+#define SECTOR          c[4].xyz    // its corner in the world
+#define WIND            c[4].w
+#define DETAIL          c[5].rgb    // the mean of the ground's fine picture
+#define ALPHA           c[5].a
+#define PICTURE_CORNER  c[6].xy     // of the ground's picture, in the sector
+#define PICTURE_SCALE   c[6].z
+#define SKY_LIGHT       c[7].rgb
+#define FOG_END         c[7].w
+#define SUNLIGHT        c[8].rgb
+#define FOG_SCALE       c[8].w      // 1 / metres from the fog's start to its end
+#define CAMERA          c[9].xyz
+// From SendLamps.
+#define LAMPS           int(c[10].x)
+#define LAMP_PLACE(i)   c[11 + 2 * (i)]   // w: 1 / radius
+#define LAMP_COLOUR(i)  c[12 + 2 * (i)].rgb
+
+vec3 skyAndLamps(vec3 place) {
+    vec3 light = SKY_LIGHT;
+    for (int i = 0; i < LAMPS; ++i) {
+        vec3 way = (LAMP_PLACE(i).xyz - place) * LAMP_PLACE(i).w;
+        light += LAMP_COLOUR(i) * exp2(-5.77 * dot(way, way));
+    }
+    return light;
+}
+
+void vertex() {
+    vec3 place = position.xyz + SECTOR;
+    vec3 swayed = position.xyz;
+    swayed.z += sin(position.x + WIND) * diffuse.r * 0.03;
+    oPosition = transformed(vec4(swayed, 1.0), 0);
+    oFog = (FOG_END - distance(place, CAMERA)) * FOG_SCALE;
+
+    vec3 shade = 16.0 * DETAIL * min(normal, 1.0);
+    oCoord[0] = vec4(coord[0].xy, (position.zx - PICTURE_CORNER) * PICTURE_SCALE);
+    oCoord[1] = vec4(shade * skyAndLamps(place), ALPHA);
+    oCoord[2].rgb = shade * SUNLIGHT;
+}
+)";
+
 // The colour of the ground below each pixel, scorch marks included, and as much of the sun as falls there.
-static constexpr const char* COLOUR_TEXT =
-    "vec4 pixel() { vec4 plant = texture(s0, coord[0].xy), ground = texture(s1, coord[0].zw);"
-    "return vec4(plant.rgb * ground.rgb * (coord[1].rgb + ground.a * coord[2].rgb), plant.a * coord[1].a); }";
+static constexpr const char* COLOUR_TEXT = R"(
+vec4 pixel() {
+    vec4 plant = texture(s0, coord[0].xy);
+    vec4 ground = texture(s1, coord[0].zw);
+    vec3 light = coord[1].rgb + ground.a * coord[2].rgb;
+    return vec4(plant.rgb * ground.rgb * light, plant.a * coord[1].a);
+}
+)";
 
 static GMaterial* CreatePlantMaterial(const GpuShaderRef& pixel, GhwBlend blend, int mode) {
     GhwStageSetup setup{};

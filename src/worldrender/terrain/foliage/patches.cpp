@@ -37,16 +37,26 @@ static uint32_t frame;
 static GMaterial* cover;
 static GpuShaderRef bend;
 
-// c[0] to c[3]: to clip space; from c[12] on four for each patch.
-static constexpr const char* BEND_TEXT =
-    "void vertex() {"
-    "int k = 12 + 4 * int(diffuse.r * 255.0 + 0.5); vec2 p = position.xz, q = 2.0 * p - 1.0, e = 1.0 - q * q;"
-    "vec4 corner = vec4((1.0 - p.x) * (1.0 - p.y), p.x * (1.0 - p.y), (1.0 - p.x) * p.y, p.x * p.y);"
-    "vec4 edge = vec4(e.y, e.y * q.x, e.x, e.x * q.y);"
-    "float height = dot(corner, c[k + 1]) + dot(edge, c[k + 3]) + position.y;"
-    "vec4 w = vec4(dot(corner, c[k]), height, dot(corner, c[k + 2]), 1.0);"
-    "oPosition = vec4(dot(w, c[0]), dot(w, c[1]), dot(w, c[2]), dot(w, c[3])); oDiffuse = vec4(0.0, 0.0, 0.0, 1.0);"
-    "oCoord[0] = vec4(coord[0].xy, 0.0, 1.0); }";
+// Lays a copy of the model over its patch's ground. c[0] to c[3]: to clip space; from c[4] on each patch's u, height, v
+// and bend.
+static constexpr int FIRST_PATCH = 4;
+static constexpr const char* BEND_TEXT = R"(
+void vertex() {
+    int first = 4 + 4 * int(diffuse.r * 255.0 + 0.5);   // the copy's number is its colour
+    vec2 at = position.xz;                              // 0 to 1 over the patch
+
+    // How much each corner counts there, and how much the bends of the edges.
+    vec4 corner = vec4((1.0 - at.x) * (1.0 - at.y), at.x * (1.0 - at.y), (1.0 - at.x) * at.y, at.x * at.y);
+    vec2 side = 2.0 * at - 1.0, arch = 1.0 - side * side;
+    vec4 edge = vec4(arch.y, arch.y * side.x, arch.x, arch.x * side.y);
+
+    float height = dot(corner, c[first + 1]) + dot(edge, c[first + 3]) + position.y;
+    vec4 place = vec4(dot(corner, c[first]), height, dot(corner, c[first + 2]), 1.0);
+    oPosition = transformed(place, 0);
+    oDiffuse = vec4(0.0, 0.0, 0.0, 1.0);
+    oCoord[0] = vec4(coord[0].xy, 0.0, 1.0);
+}
+)";
 
 void foliage_FillPatches() {
     for (int i = 0; i < FOLIAGE_LAYERS; ++i) {
@@ -146,20 +156,20 @@ static void DrawSet(int layerNumber, const PatchSet& set, int alphaReference) {
     PatchBuffers& b = buffers[layerNumber];
     const PlantLayer& layer = foliage_Layers[layerNumber];
     GpuDevice& gpu = *Ghw::GetDevice();
-    float c[12 + 4 * PATCHES][4] = {};
+    float c[FIRST_PATCH + 4 * PATCHES][4] = {};
     for (int row = 0; row < 4; ++row)
         for (int i = 0; i < 4; ++i) c[i][row] = gsys_Camera.viewProjection.m[row][i];
     for (size_t n = 0; n < set.patches.size(); ++n) {
         const Patch& p = set.patches[n];
         const float(*rows[4])[4] = {&p.u, &p.height, &p.v, &p.bend};
-        for (int i = 0; i < 4; ++i) std::copy_n(*rows[i], 4, c[12 + 4 * n + i]);
+        for (int i = 0; i < 4; ++i) std::copy_n(*rows[i], 4, c[FIRST_PATCH + 4 * n + i]);
     }
     int count = static_cast<int>(set.patches.size());
     Ghw::textureSlots[1] = layer.texture;
     Ghw::SetFogMode(0);
     Ghw::SelectMaterial(cover, MODE_NO_LIGHTING);
     Ghw::SetAlphaTest(alphaReference);
-    gpu.SetVertexShaderConstantF(0, c[0], 12 + 4 * count);
+    gpu.SetVertexShaderConstantF(0, c[0], FIRST_PATCH + 4 * count);
     gpu.SetFVF(FOLIAGE_FORMAT);
     gpu.SetVertexShader(bend);
     gpu.SetStreamSource(b.vertices.buffer, 0, sizeof(FoliageVertex));

@@ -1,6 +1,9 @@
 #include "platform/gpu/gl/shaders/gltext.h"
 #include <algorithm>
 #include <cctype>
+#include <set>
+#include <sstream>
+#include <vector>
 
 const char* const gl_UniformNames[U_COUNT] = {
     "gpu_Clip",     "gpu_Fix",    "gpu_Eye",      "gpu_Normal",  "gpu_Material", "gpu_Lights", "gpu_Fog",
@@ -29,8 +32,33 @@ std::string gl_WithoutComments(std::string_view text) {
     return code;
 }
 
-uint32_t gl_CoordinatesRead(std::string_view text) {
+// The lines that #ifdef and #ifndef leave, by what the text itself defines.
+static std::string LiveLines(std::string_view text) {
+    std::string live;
+    std::set<std::string> defined;
+    std::vector<bool> taken;   // of the branches round a line
+    std::istringstream lines{std::string(text)};
+    for (std::string line, directive, name; std::getline(lines, line);) {
+        directive.clear(), name.clear();
+        std::istringstream(line) >> directive >> name;
+        if (directive == "#if") return std::string(text);   // any of its branches may be taken
+        if (directive == "#ifdef" || directive == "#ifndef")
+            taken.push_back(defined.contains(name) == (directive == "#ifdef"));
+        else if (directive == "#else" && !taken.empty())
+            taken.back() = !taken.back();
+        else if (directive == "#endif" && !taken.empty())
+            taken.pop_back();
+        else if (std::ranges::find(taken, false) == taken.end()) {
+            if (directive == "#define") defined.insert(name);
+            live += line + "\n";
+        }
+    }
+    return live;
+}
+
+uint32_t gl_CoordinatesRead(std::string_view pixelText) {
     uint32_t read = 0;
+    std::string text = LiveLines(pixelText);
     for (size_t at = text.find("coord["); at != std::string_view::npos; at = text.find("coord[", at + 1)) {
         char digit = at + 7 < text.size() && text[at + 7] == ']' ? text[at + 6] : 'x';
         if (digit < '0' || digit > '7') return 0xff;   // by a variable
@@ -84,37 +112,47 @@ std::string MaterialColor(const GlKey& key, int which) {
     return "gpu_Material[" + N(which) + "]";
 }
 
-// One loop for all kinds of lights, so that it needs no other shader when one more is lit.
-std::string Lighting(const GlKey& key) {
-    std::string text = "    vec3 ambient = gpu_Material[4].rgb, lit = vec3(0.0), shine = vec3(0.0);\n";
-    if (key.highlights)
-        text += key.localViewer ? "    vec3 toViewer = normalize(-eye);\n"
-                                : "    const vec3 toViewer = vec3(0.0, 0.0, -1.0);\n";
-    text += R"(    int end = int(gpu_Lights[0].x);
+// One loop for all kinds of lights, so that it needs no other shader when one more is lit. Lighting() defines the four
+// colours of the surface, and HIGHLIGHTS where it shines.
+constexpr char LIGHT[] = R"(
+void light(vec3 eye, vec3 normal) {
+    vec3 ambient = gpu_Material[4].rgb, lit = vec3(0.0), shine = vec3(0.0);
+    int end = int(gpu_Lights[0].x);
     for (int i = 1; i < end; i += 6) {
         vec3 toLight = gpu_Lights[i + 3].xyz - eye * gpu_Lights[i + 3].w;
         float far = length(toLight);
         toLight /= max(far, 1e-12);
-        float power = far > gpu_Lights[i + 4].w ? 0.0 : 1.0 / max(dot(gpu_Lights[i + 4].xyz, vec3(1.0, far, far * far)), 1e-12);
-        if (gpu_Lights[i + 2].a > 0.0) {
+        float fade = max(dot(gpu_Lights[i + 4].xyz, vec3(1.0, far, far * far)), 1e-12);
+        float power = far > gpu_Lights[i + 4].w ? 0.0 : 1.0 / fade;
+        if (gpu_Lights[i + 2].a > 0.0) {   // a spot: full within its inner cone, nothing outside the outer one
             float inside = -dot(toLight, gpu_Lights[i + 5].xyz) - gpu_Lights[i + 1].a;
-            power *= inside <= 0.0 ? 0.0 : pow(min(inside / max(gpu_Lights[i].a - gpu_Lights[i + 1].a, 1e-6), 1.0), gpu_Lights[i + 5].w);
+            float width = max(gpu_Lights[i].a - gpu_Lights[i + 1].a, 1e-6);
+            power *= inside <= 0.0 ? 0.0 : pow(min(inside / width, 1.0), gpu_Lights[i + 5].w);
         }
         float facing = max(dot(normal, toLight), 0.0);
         ambient += gpu_Lights[i].rgb * power;
         lit += gpu_Lights[i + 1].rgb * (power * facing);
+#ifdef HIGHLIGHTS
+        float glint = max(dot(normal, normalize(toLight + TO_VIEWER)), 0.0);
+        if (facing > 0.0) shine += gpu_Lights[i + 2].rgb * (power * pow(glint, gpu_Material[4].a));
+#endif
+    }
+    gpu_vDiffuse = clamp(vec4(EMISSIVE.rgb + AMBIENT.rgb * ambient + DIFFUSE.rgb * lit, DIFFUSE.a), 0.0, 1.0);
+#ifdef HIGHLIGHTS
+    gpu_vSpecular = clamp(vec4(SPECULAR.rgb * shine, 0.0), 0.0, 1.0);
+#else
+    gpu_vSpecular = vec4(0.0);
+#endif
+}
 )";
-    if (key.highlights)
-        text += "        float glint = max(dot(normal, normalize(toLight + toViewer)), 0.0);\n"
-                "        if (facing > 0.0) shine += gpu_Lights[i + 2].rgb * (power * pow(glint, gpu_Material[4].a));\n";
-    std::string diffuse = MaterialColor(key, 0);
-    text += "    }\n    gpu_vDiffuse = clamp(vec4(" + MaterialColor(key, 3) + ".rgb + " + MaterialColor(key, 1) +
-            ".rgb * ambient + " + diffuse + ".rgb * lit, " + diffuse + ".a), 0.0, 1.0);\n";
-    text += "    gpu_vSpecular = " +
-            (key.highlights ? "clamp(vec4(" + MaterialColor(key, 2) + ".rgb * shine, 0.0), 0.0, 1.0)"
-                            : std::string("vec4(0.0)")) +
-            ";\n";
-    return text;
+
+std::string Lighting(const GlKey& key) {
+    std::string text;
+    static constexpr const char* colours[] = {"DIFFUSE", "AMBIENT", "SPECULAR", "EMISSIVE"};
+    for (int i = 0; i < 4; ++i) text += std::string("#define ") + colours[i] + " " + MaterialColor(key, i) + "\n";
+    if (key.highlights) text += "#define HIGHLIGHTS\n";
+    text += std::string("#define TO_VIEWER ") + (key.localViewer ? "normalize(-eye)" : "vec3(0.0, 0.0, -1.0)");
+    return text + LIGHT;
 }
 
 std::string Coordinate(const GlKey& key, int stage) {
@@ -167,25 +205,27 @@ std::string Fog(const GlKey& key) {
     }
 }
 
+// What is given in pixels, and what in space.
+constexpr char PLACE_PIXELS[] = R"(
+    float w = gpu_aPosition.w > 0.0 ? 1.0 / gpu_aPosition.w : 1.0;
+    gl_Position = vec4(gpu_aPosition.xy * gpu_Clip[0].xy + gpu_Clip[0].zw, gpu_aPosition.z * 2.0 - 1.0, 1.0) * w;
+)";
+constexpr char PLACE_OBJECT[] = R"(
+    gl_Position = gpu_aPosition.x * gpu_Clip[0] + gpu_aPosition.y * gpu_Clip[1] + gpu_aPosition.z * gpu_Clip[2] +
+                  gpu_Clip[3];
+    vec3 eye = gpu_aPosition.x * gpu_Eye[0].xyz + gpu_aPosition.y * gpu_Eye[1].xyz + gpu_aPosition.z * gpu_Eye[2].xyz +
+               gpu_Eye[3].xyz;
+    vec3 normal = gpu_aNormal.x * gpu_Normal[0].xyz + gpu_aNormal.y * gpu_Normal[1].xyz +
+                  gpu_aNormal.z * gpu_Normal[2].xyz;
+)";
+
 std::string FixedVertex(const GlKey& key) {
-    std::string text = "void main() {\n";
-    if (key.preTransformed) {
-        text += "    float w = gpu_aPosition.w > 0.0 ? 1.0 / gpu_aPosition.w : 1.0;\n"
-                "    gl_Position = vec4(gpu_aPosition.xy * gpu_Clip[0].xy + gpu_Clip[0].zw, gpu_aPosition.z * 2.0 - "
-                "1.0, 1.0) * w;\n";
-    } else {
-        text +=
-            "    gl_Position = gpu_aPosition.x * gpu_Clip[0] + gpu_aPosition.y * gpu_Clip[1] + gpu_aPosition.z * "
-            "gpu_Clip[2] + "
-            "gpu_Clip[3];\n"
-            "    vec3 eye = gpu_aPosition.x * gpu_Eye[0].xyz + gpu_aPosition.y * gpu_Eye[1].xyz + gpu_aPosition.z * "
-            "gpu_Eye[2].xyz + gpu_Eye[3].xyz;\n"
-            "    vec3 normal = gpu_aNormal.x * gpu_Normal[0].xyz + gpu_aNormal.y * gpu_Normal[1].xyz + gpu_aNormal.z * "
-            "gpu_Normal[2].xyz;\n";
-        if (key.normalize) text += "    normal = dot(normal, normal) > 0.0 ? normalize(normal) : normal;\n";
-    }
+    std::string text = (key.lighting ? Lighting(key) : "") + "void main() {";
+    text += key.preTransformed ? PLACE_PIXELS : PLACE_OBJECT;
+    if (key.normalize && !key.preTransformed)
+        text += "    normal = dot(normal, normal) > 0.0 ? normalize(normal) : normal;\n";
     if (key.lighting)
-        text += Lighting(key);
+        text += "    light(eye, normal);\n";
     else
         text += std::string("    gpu_vDiffuse = ") + (key.hasDiffuse ? "gpu_aDiffuse" : "vec4(1.0)") +
                 ";\n    gpu_vSpecular = " + (key.hasSpecular ? "gpu_aSpecular" : "vec4(0.0)") + ";\n";
@@ -194,25 +234,39 @@ std::string FixedVertex(const GlKey& key) {
     return text + Fog(key) + "}\n";
 }
 
+// Round a caller's vertex(): what it may use, and what becomes of its results.
+constexpr char BEFORE_VERTEX[] = R"(
+#define c gpu_VertexC
+vec4 position, diffuse, specular, blendWeight, blendIndices, coord[8];
+vec3 normal, tangent, binormal;
+vec4 oPosition, oDiffuse, oSpecular, oCoord[8];
+float oFog;
+vec4 transformed(vec4 v, int first) {
+    return vec4(dot(v, c[first]), dot(v, c[first + 1]), dot(v, c[first + 2]), dot(v, c[first + 3]));
+}
+#line 1
+)";
+constexpr char AFTER_VERTEX[] = R"(
+#undef c
+void main() {
+    position = gpu_aPosition, normal = gpu_aNormal, diffuse = gpu_aDiffuse, specular = gpu_aSpecular;
+    blendWeight = gpu_aBlendWeight, blendIndices = gpu_aBlendIndices, tangent = gpu_aTangent, binormal = gpu_aBinormal;
+    coord[0] = gpu_aCoord0, coord[1] = gpu_aCoord1, coord[2] = gpu_aCoord2, coord[3] = gpu_aCoord3;
+    coord[4] = gpu_aCoord4, coord[5] = gpu_aCoord5, coord[6] = gpu_aCoord6, coord[7] = gpu_aCoord7;
+    oCoord[0] = oCoord[1] = oCoord[2] = oCoord[3] = vec4(0.0, 0.0, 0.0, 1.0);
+    oCoord[4] = oCoord[5] = oCoord[6] = oCoord[7] = vec4(0.0, 0.0, 0.0, 1.0);
+    oPosition = position, oDiffuse = diffuse, oSpecular = specular, oFog = 1.0;
+    vertex();
+    gl_Position = vec4(oPosition.x + gpu_Fix.x * oPosition.w, gpu_Fix.y * oPosition.w - oPosition.y,
+                       oPosition.z * 2.0 - oPosition.w, oPosition.w);
+    gpu_vDiffuse = clamp(oDiffuse, 0.0, 1.0);
+    gpu_vSpecular = clamp(oSpecular, 0.0, 1.0);
+)";
+
 std::string OwnVertex(const GlKey& key, std::string_view own) {
-    std::string text =
-        "uniform vec4 gpu_VertexC[" + N(GPU_VERTEX_CONSTANTS) +
-        "];\n"
-        "#define c gpu_VertexC\n"
-        "vec4 position, diffuse, specular, blendWeight, blendIndices, coord[8];\nvec3 normal, tangent, binormal;\n"
-        "vec4 oPosition, oDiffuse, oSpecular, oCoord[8];\nfloat oFog;\n#line 1\n";
+    std::string text = "uniform vec4 gpu_VertexC[" + N(GPU_VERTEX_CONSTANTS) + "];" + BEFORE_VERTEX;
     text += own;
-    text += "\n#undef c\nvoid main() {\n"
-            "    position = gpu_aPosition, normal = gpu_aNormal, diffuse = gpu_aDiffuse, specular = gpu_aSpecular;\n"
-            "    blendWeight = gpu_aBlendWeight, blendIndices = gpu_aBlendIndices, tangent = gpu_aTangent, binormal = "
-            "gpu_aBinormal;\n";
-    for (int i = 0; i < 8; ++i)
-        text += "    coord[" + N(i) + "] = gpu_aCoord" + N(i) + ", oCoord[" + N(i) + "] = vec4(0.0, 0.0, 0.0, 1.0);\n";
-    text += "    oPosition = position, oDiffuse = diffuse, oSpecular = specular, oFog = 1.0;\n"
-            "    vertex();\n"
-            "    gl_Position = vec4(oPosition.x + gpu_Fix.x * oPosition.w, gpu_Fix.y * oPosition.w - oPosition.y, "
-            "oPosition.z * 2.0 - oPosition.w, oPosition.w);\n"
-            "    gpu_vDiffuse = clamp(oDiffuse, 0.0, 1.0);\n    gpu_vSpecular = clamp(oSpecular, 0.0, 1.0);\n";
+    text += AFTER_VERTEX;
     if (key.vertexFog) text += "    gpu_vFog = clamp(oFog, 0.0, 1.0);\n";
     for (int i = 0; i < GPU_STAGES; ++i)
         if (int n = key.stage[i].numbers)
@@ -355,14 +409,19 @@ std::string FixedPixel(const GlKey& key) {
     return uniforms + text + "    return current;\n}\n";
 }
 
+// What a caller's pixel() may use.
+constexpr char BEFORE_PIXEL[] = R"(
+uniform sampler2D s0, s1, s2, s3, s4, s5, s6, s7;
+uniform samplerCube cube0, cube1, cube2, cube3, cube4, cube5, cube6, cube7;
+uniform sampler3D volume0, volume1, volume2, volume3, volume4, volume5, volume6, volume7;
+vec4 diffuse, specular, coord[8];
+vec4 bx2(vec4 v) { return v * 2.0 - 1.0; }
+#define c gpu_PixelC
+#line 1
+)";
+
 std::string OwnPixel(const GlKey& key, std::string_view own) {
-    std::string text = "uniform vec4 gpu_PixelC[" + N(GPU_PIXEL_CONSTANTS) +
-                       "];\n"
-                       "uniform sampler2D s0, s1, s2, s3, s4, s5, s6, s7;\n"
-                       "uniform samplerCube cube0, cube1, cube2, cube3, cube4, cube5, cube6, cube7;\n"
-                       "uniform sampler3D volume0, volume1, volume2, volume3, volume4, volume5, volume6, volume7;\n"
-                       "vec4 diffuse, specular, coord[8];\nvec4 bx2(vec4 v) { return v * 2.0 - 1.0; }\n"
-                       "#define c gpu_PixelC\n#line 1\n";
+    std::string text = "uniform vec4 gpu_PixelC[" + N(GPU_PIXEL_CONSTANTS) + "];" + BEFORE_PIXEL;
     text += own;
     text += "\n#undef c\nvec4 fixed_pixel() {\n    diffuse = gpu_vDiffuse, specular = gpu_vSpecular;\n";
     for (int i = 0; i < GPU_STAGES; ++i) {

@@ -43,17 +43,33 @@ void Presenter::SetGammaRamp(const uint16_t ramp[3][256]) {
 }
 
 // One triangle over the window; the part that is shown is cut out by the scissor.
+static constexpr const char* WINDOW_VERTEX = R"(#version 330 core
+out vec2 at;   // in the picture, whose first row is the top one
+
+void main() {
+    vec2 corner = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2.0;
+    gl_Position = vec4(corner * 2.0 - 1.0, 0.0, 1.0);
+    at = vec2(corner.x, 1.0 - corner.y);
+}
+)";
+
+// The ramp's row holds what each of a channel's 256 values becomes.
+static constexpr const char* GAMMA_PIXEL = R"(#version 330 core
+in vec2 at;
+uniform sampler2D picture, ramp;
+out vec4 result;
+
+void main() {
+    ivec3 c = ivec3(texture(picture, at).rgb * 255.0 + 0.5);
+    result = vec4(texelFetch(ramp, ivec2(c.r, 0), 0).r,
+                  texelFetch(ramp, ivec2(c.g, 0), 0).g,
+                  texelFetch(ramp, ivec2(c.b, 0), 0).b, 1.0);
+}
+)";
+
 static GLuint GammaProgram() {
-    const char* vertex = "#version 330 core\nout vec2 at;\nvoid main() {\n"
-                         "    at = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2.0;\n"
-                         "    gl_Position = vec4(at * 2.0 - 1.0, 0.0, 1.0);\n    at.y = 1.0 - at.y;\n}\n";
-    const char* pixel =
-        "#version 330 core\nin vec2 at;\nuniform sampler2D picture, ramp;\nout vec4 result;\nvoid main() {\n"
-        "    ivec3 c = ivec3(texture(picture, at).rgb * 255.0 + 0.5);\n"
-        "    result = vec4(texelFetch(ramp, ivec2(c.r, 0), 0).r, texelFetch(ramp, ivec2(c.g, 0), 0).g,\n"
-        "                  texelFetch(ramp, ivec2(c.b, 0), 0).b, 1.0);\n}\n";
     GLuint program = glCreateProgram();
-    for (auto [kind, text] : {std::pair{GL_VERTEX_SHADER, vertex}, std::pair{GL_FRAGMENT_SHADER, pixel}}) {
+    for (auto [kind, text] : {std::pair{GL_VERTEX_SHADER, WINDOW_VERTEX}, std::pair{GL_FRAGMENT_SHADER, GAMMA_PIXEL}}) {
         GLuint shader = glCreateShader(static_cast<GLenum>(kind));
         glShaderSource(shader, 1, &text, nullptr);
         glCompileShader(shader);

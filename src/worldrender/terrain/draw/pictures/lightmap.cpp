@@ -31,6 +31,12 @@ void lightmap_Release() {
     target = nullptr;
 }
 
+// From as far as such a tile is seen, it isn't drawn at all: its shadow alone would be a stain.
+static bool IsTooSmall(const GpmModel& model, int tileSize) {
+    constexpr int FAR_TILE = GROUND_SIDE / 8;
+    return tileSize >= FAR_TILE && !model.levels.empty() && model.levels.back().strips.empty();
+}
+
 // What stands so near that its shadow may fall on the square.
 static std::vector<DCB*> GatherObjects(int u, int v, int size) {
     FixedVec light = env_GetLightPosition();
@@ -41,7 +47,8 @@ static std::vector<DCB*> GatherObjects(int u, int v, int size) {
     std::vector<DCB*> objects;
     auto take = [&](DCB& object) {
         const GpmModel* model = sim_GetShownModel(&object);
-        if (!model || object.flags & (DCB_HIDDEN | DCB_NO_TERRAIN_SHADOW) || object.item->attrib & ITEM_NO_SHADOW)
+        if (!model || object.flags & (DCB_HIDDEN | DCB_NO_TERRAIN_SHADOW) || object.item->attrib & ITEM_NO_SHADOW ||
+            IsTooSmall(*model, size))
             return;
         int64_t radius = object.bounds_radius ? object.bounds_radius : object.size;
         int64_t reachX = -radius * runX >> 16, reachY = -radius * runY >> 16;   // away from the light

@@ -27,66 +27,89 @@ void polytrn_SetOptions(const TerrainOptions& options) {
     polytrn_SetGlobalDetail(0.2f + 0.8f * std::clamp(options.detail, 0.0f, 1.0f));
 }
 
-// --- Shaders. c[0] is the sky's light, c[1] the sun's; a tile's alpha says how much of the sun falls there.
+// --- Shaders
 
 // What a view needs: is there a map of weights, three coloured details, a second detail, water over the camera?
 struct TileShader {
-    bool blend, colours, second, underwater;
-    const char* text;
+    bool blend = false, colours = false, second = false, underwater = false;
+};
+static constexpr TileShader SHADERS[] = {
+    {.blend = true, .colours = true, .second = true},
+    {.blend = true, .colours = true},
+    {.blend = true, .second = true},
+    {.blend = true},
+    {},
+    {.blend = true, .underwater = true},
+    {.underwater = true},
 };
 
-#define TILE "vec4 tile = texture(s0, coord[0].xy);"
-#define LIT TILE "vec3 lit = (c[0].rgb + tile.a * c[1].rgb) * tile.rgb;"
-// The weight of paved ground is in alpha, and so is its picture.
-#define WEIGHTS "vec4 weight = texture(s2, coord[2].xy);"
-#define SECOND "lit = lit * (2.0 * dot(texture(s3, coord[3].xy).rgb, weight.rgb) + weight.a);"
-#define GREYS "float detail = dot(texture(s1, coord[1].xy), weight);"
-#define COLOURS                                                                                                        \
-    "vec4 first = texture(s1, coord[1].xy);"                                                                           \
-    "vec3 detail = first.rgb * weight.r + texture(s4, coord[1].xy).rgb * weight.g"                                     \
-    " + texture(s5, coord[1].xy).rgb * weight.b + first.a * weight.a;"
-// Sunlight wavers under water: the wave picture takes the place of the second detail.
-#define UNDER                                                                                                          \
-    TILE "vec3 wave = texture(s3, coord[3].xy).rgb;"                                                                   \
-         "vec3 lit = (c[0].rgb + 4.0 * wave * wave * tile.a * c[1].rgb) * tile.rgb;"
+// All of them: GroundText defines what a variant has. c[0] is the sky's light, c[1] the sun's; a tile's alpha says how
+// much of the sun falls there. The fifth coordinates are the place in the world. Lamps are added in the same pass:
+// cheaper than a pass for each over all that it shines on, and the ground's grain shows in their light.
+static constexpr char GROUND[] = R"(
+vec4 pixel() {
+    vec4 tile = texture(s0, coord[0].xy);
+#ifdef UNDERWATER   // sunlight wavers: the wave picture takes the place of the second detail
+    vec3 wave = texture(s3, coord[3].xy).rgb;
+    vec3 sunlight = 4.0 * wave * wave * tile.a * c[1].rgb;
+#else
+    vec3 sunlight = tile.a * c[1].rgb;
+#endif
+    vec3 lit = (c[0].rgb + sunlight) * tile.rgb;
 
-static const TileShader SHADERS[] = {
-    {true, true, true, false, LIT WEIGHTS SECOND COLOURS "return vec4(4.0 * lit * detail, tile.a);"},
-    {true, true, false, false, LIT WEIGHTS COLOURS "return vec4(4.0 * lit * detail, tile.a);"},
-    {true, false, true, false, LIT WEIGHTS SECOND GREYS "return vec4(4.0 * lit * detail, tile.a);"},
-    {true, false, false, false, LIT WEIGHTS GREYS "return vec4(4.0 * lit * detail, tile.a);"},
-    {false, false, false, false, LIT "return vec4(4.0 * lit * texture(s1, coord[1].xy).rgb, tile.a);"},
-    {true, false, false, true, UNDER WEIGHTS GREYS "return vec4(4.0 * lit * detail, tile.a);"},
-    {false, false, false, true, UNDER "return vec4(4.0 * lit * texture(s1, coord[1].xy).rgb, tile.a);"},
-};
+    vec4 first = texture(s1, coord[1].xy);
+#ifdef BLEND
+    vec4 weight = texture(s2, coord[2].xy);   // paved ground's is in alpha, and so is its picture
+#ifdef SECOND
+    lit *= 2.0 * dot(texture(s3, coord[3].xy).rgb, weight.rgb) + weight.a;
+#endif
+#ifdef COLOURS
+    vec3 detail = first.rgb * weight.r + texture(s4, coord[1].xy).rgb * weight.g +
+                  texture(s5, coord[1].xy).rgb * weight.b + first.a * weight.a;
+#else   // three grey ones in one picture
+    vec3 detail = vec3(dot(first, weight));
+#endif
+#else
+    vec3 detail = first.rgb;
+#endif
 
-// The water's mirror shows no ground below the height in c[1].a. The fifth coordinates are the place in the world.
-// After the textures are read: behind a discard a graphics card does not know how fine to read them.
-static constexpr const char* CLIP = "if (coord[4].y < c[1].a) discard;";
+#ifdef LAMPS   // so many; each has the two constants of a LightConstants, from c[2] on
+    vec3 normal = bx2(texture(s3, coord[1].xy)).xyz, shine = vec3(0.0);
+    for (int i = 2; i < 2 + 2 * LAMPS; i += 2)
+        shine += lamp((c[i].xyz - coord[4].xyz).zxy * c[i].w, normal) * c[i + 1].rgb;
+    vec3 seen = topped(detail * (4.0 * lit + 2.0 * shine * tile.rgb));
+#else
+    vec3 seen = 4.0 * lit * detail;
+#endif
 
-// The second and the fourth of them with lamps, each of which has two constants from c[2] on (LightConstants): cheaper
-// than a pass for each over all that it shines on, and the ground's grain shows in their light.
-static std::string LampShader(bool colours, size_t lamps) {
-    std::string text = std::string(LIT WEIGHTS) + (colours ? COLOURS : GREYS) +
-                       "vec3 normal = bx2(texture(s3, coord[1].xy)).xyz, shine = vec3(0.0);";
-    for (size_t i = 0; i < lamps; ++i) {
-        std::string place = "c[" + std::to_string(2 + 2 * i) + "]", colour = "c[" + std::to_string(3 + 2 * i) + "]";
-        text += "shine += lamp((" + place + ".xyz - coord[4].xyz).zxy * " + place + ".w, normal) * " + colour + ".rgb;";
-    }
-    return text + "return vec4(topped(detail * (4.0 * lit + 2.0 * shine * tile.rgb)), tile.a);";
+#ifdef CLIPPED   // the water's mirror shows no ground below a height
+    // After the textures are read: behind a discard a graphics card does not know how fine to read them.
+    if (coord[4].y < c[1].a) discard;
+#endif
+    return vec4(seen, tile.a);
+}
+)";
+
+static std::string GroundText(const TileShader& shader, bool clipped, size_t lamps) {
+    std::string text;
+    if (shader.blend) text += "#define BLEND\n";
+    if (shader.colours) text += "#define COLOURS\n";
+    if (shader.second) text += "#define SECOND\n";
+    if (shader.underwater) text += "#define UNDERWATER\n";
+    if (clipped) text += "#define CLIPPED\n";
+    if (lamps > 0) text += "#define LAMPS " + std::to_string(lamps) + "\n" + LIGHT_FUNCTIONS;
+    return text + GROUND;
 }
 
 // For each shader, whole and clipped; they read their textures from the slots.
 static GMaterial* tileMaterials[2][std::size(SHADERS)];
 static GMaterial* lampMaterials[2][TILE_LAMPS];   // for greys and colours, by the number of lamps less one
 
-static GMaterial* CreateTileMaterial(const std::string& shader, bool clipped, bool lamps = false) {
+static GMaterial* CreateTileMaterial(const TileShader& shader, bool clipped, size_t lamps) {
     GhwStageSetup setup{};
     setup.count = TEXTURE_STAGES;
     setup.blend = {BLEND_ONE, BLEND_ZERO, 0};
-    std::string errors, text = std::string(lamps ? LIGHT_FUNCTION : "") + "vec4 ground() { " + shader +
-                               " } vec4 pixel() { " + "vec4 seen = ground(); " + (clipped ? CLIP : "") +
-                               " return seen; }";
+    std::string errors, text = GroundText(shader, clipped, lamps);
     if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
         log_Problem("ground shader: %s", errors.c_str());
         return nullptr;
@@ -98,7 +121,7 @@ static GMaterial* CreateTileMaterial(const std::string& shader, bool clipped, bo
     material->SetLightingPacked(nullptr);
     material->SetTexCoordGen(0, Ghw::COORDS_SET0, 0);
     material->SetTexCoordGen(1, Ghw::COORDS_SET1, 0);
-    material->SetTexCoordGen(2, Ghw::COORDS_SET1_MATRIX, MATRIX_BLEND);
+    material->SetTexCoordGen(2, Ghw::COORDS_SET0_MATRIX, MATRIX_BLEND);
     material->SetTexCoordGen(3, Ghw::COORDS_SET1_MATRIX, MATRIX_DETAIL2);
     if (clipped || lamps) material->SetTexCoordGen(4, Ghw::COORDS_POSITION3, MATRIX_CAMERA);
     return material;
@@ -356,8 +379,12 @@ static GMaterial* CreateMapWater(GTexture* depths) {
     setup.count = 1;
     setup.blend = {BLEND_SRCALPHA, BLEND_INVSRCALPHA, 1};
     std::string errors;
-    constexpr const char* TEXT = "vec4 pixel() { float deep = diffuse.a - texture(s0, coord[0].xy).a;"
-                                 " return vec4(diffuse.rgb, clamp(deep * 255.0 - 1.0, 0.0, 0.4)); }";
+    constexpr const char* TEXT = R"(
+vec4 pixel() {
+    float deep = diffuse.a - texture(s0, coord[0].xy).a;
+    return vec4(diffuse.rgb, clamp(deep * 255.0 - 1.0, 0.0, 0.4));
+}
+)";
     if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, TEXT, &setup.pixelShader, &errors) != GPU_OK)
         return nullptr;
     return Ghw::CreateCustomMaterial1(depths, &setup, 0);
@@ -399,6 +426,7 @@ void polytrn_LoadTextures() {
     bool coloured = caps.flags & CAPS_PIXEL_SHADERS_14 && polytrn_Options.textures > 1;
     LoadDetails(coloured ? 2 : 1);
     if (!LoadBlendMap() || !LoadColourMap()) return;
+    lod_SpreadDetails();
     MakeDepthTexture();
     TerrainTextures& t = polytrn_Textures;
     for (int i = 0; i < 4; ++i) t.maps[i] = Ghw::CreateMaterial(t.colours[i], MODE_COLOR_PRODUCT);
@@ -408,9 +436,9 @@ void polytrn_LoadTextures() {
     LoadTileStrip();
     for (int clipped : {0, 1})
         for (size_t i = 0; i < std::size(SHADERS); ++i)
-            tileMaterials[clipped][i] = CreateTileMaterial(SHADERS[i].text, clipped);
+            tileMaterials[clipped][i] = CreateTileMaterial(SHADERS[i], clipped, /*lamps=*/0);
     for (bool colours : {false, true})
         for (size_t i = 0; i < TILE_LAMPS; ++i)
             lampMaterials[colours][i] =
-                CreateTileMaterial(LampShader(colours, i + 1), /*clipped=*/false, /*lamps=*/true);
+                CreateTileMaterial({.blend = true, .colours = colours}, /*clipped=*/false, /*lamps=*/i + 1);
 }
