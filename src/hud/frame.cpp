@@ -49,7 +49,7 @@ static void DrawWeaponAndStance() {
 
 static void DrawSpectatedPlayer() {
     PersonDcb* followed = dcb_AsPerson(spectator_State.target);
-    if (!followed || !followed->item) return;
+    if (spectator_State.mode == SPECTATE_FREE || !followed || !followed->item) return;
     HudSubjectState own = hud_Subject;
     sim_FillHudSubjectState(&hud_Subject, followed);
     if (hud_IsGroupShown(HUDDECLUT_DMGBAR)) hud_DrawHealthBar();

@@ -280,7 +280,7 @@ bool command_Run(int command, int value, int b, int c) {
         break;
     case ACTION_SPECTATOR_NEXT:
     case ACTION_SPECTATOR_PREVIOUS:
-        if (spectator_State.allowed) spectator_CycleTarget(command == ACTION_SPECTATOR_NEXT ? 1 : -1);
+        if (spectator_State.allowed) spectator_ShowNext(command == ACTION_SPECTATOR_NEXT ? 1 : -1);
         break;
     case ACTION_CAMERA_LEFT:
     case ACTION_CAMERA_RIGHT:

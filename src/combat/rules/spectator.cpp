@@ -3,7 +3,9 @@
 #include "input/input.h"
 #include "net/client/client.h"
 #include "world/objects/dcb/pools.h"
+#include "world/sim/soldier/person.h"
 #include "world/sim/view/camera.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <utility>
 
@@ -12,6 +14,8 @@ SpectatorState spectator_State;
 static constexpr Angle PITCH_MOST = 80 * ANGLE_DEGREE;
 static constexpr Angle TURN_STEP = 0x1000000;   // 1.4 degrees a tick
 static constexpr Fixed DISTANCE_STEP = FIXED_ONE / 8, NEAREST = FIXED_ONE, FARTHEST = 30 * FIXED_ONE;
+static constexpr Fixed FLIGHT_SPEED = FIXED_ONE / 4;                        // a tick: 15 m/s
+static constexpr Fixed LOWEST = FIXED_ONE / 2, HIGHEST = 200 * FIXED_ONE;   // of the flying eyes, above the ground
 
 static void SetMode(SpectatorMode mode) {
     if (std::exchange(spectator_State.mode, mode) != mode) client_State.spectator_notice = SPECTATOR_NOTICE_TICKS;
@@ -67,6 +71,10 @@ int spectator_CycleTarget(int direction) {
     return s.target ? dcb_GetCount(dcb_PoolOf(s.target)) : 0;
 }
 
+void spectator_ShowNext(int direction) {
+    if (spectator_CycleTarget(direction)) spectator_Follow(spectator_State.target);
+}
+
 void spectator_ForgetObject(const DCB* object) {
     if (object != spectator_State.target) return;
     spectator_CycleTarget(1);
@@ -89,6 +97,37 @@ void spectator_CycleMode(int direction) {
     if (follows && !HasTarget()) spectator_CycleTarget(1);
     if (!follows && (direction < 0 || HasTarget())) MovePlayerToCamera();
     spectator_AimCamera();
+}
+
+// Their own body
+
+static FixedVec WantedFlight(const PersonDcb& body) {
+    if (!(body.control & CONTROL_MOVE)) return {};
+    Angle way = person_GetMovingAngle(body);
+    FixedPose ahead{{}, body.pose.yaw, body.pose.pitch, 0}, left{{}, body.pose.yaw + ANGLE_QUARTER, 0, 0};
+    return math_PointAhead(ahead, math_Mul22(FLIGHT_SPEED, math_Cos(way))) +
+           math_PointAhead(left, math_Mul22(FLIGHT_SPEED, math_Sin(way)));
+}
+
+// Through walls and people; the ground alone ends it, but for cellars.
+static void Fly(PersonDcb* body) {
+    FixedVec wanted = WantedFlight(*body), &speed = body->velocity, &at = body->pose.position;
+    speed = speed + FixedVec{(wanted.x - speed.x) / 8, (wanted.y - speed.y) / 8, (wanted.z - speed.z) / 8};
+    at = at + speed;
+    Fixed ground = polytrn_GetGroundHeight(at.x, at.y) - body->eye_offset.z;
+    if (!body->rooms[0]) at.z = std::clamp(at.z, ground + LOWEST, ground + HIGHEST);
+}
+
+void spectator_MoveBody(PersonDcb* body) {
+    const SpectatorState& s = spectator_State;
+    bool watchesToo = HasTarget() && !s.any_object && s.target->flags & DCB_HIDDEN;   // since they are out of the game
+    if (watchesToo) spectator_CycleTarget(1);
+    body->flags &= ~(DCB_AIRBORNE | DCB_IN_WATER);
+    body->parent = body->support = nullptr;
+    body->eye_offset = body->previous_eyes = {0, 0, person_GetEyeHeight(STANCE_STAND)};
+    if (s.mode == SPECTATE_FREE || !HasTarget()) return Fly(body);
+    body->velocity = {};
+    body->pose = {s.target->pose.position, cam_View.followYaw, cam_View.followPitch, 0};
 }
 
 // Commands

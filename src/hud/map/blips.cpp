@@ -111,7 +111,7 @@ void hud_DrawMapPeople(int alpha, bool names) {
         if (!e.in_use || !e.object || !e.object->item || !IsTracked(e.object)) return false;
         if (e.object == hud_Subject.person) return true;
         bool isThere = !(e.object->flags & DCB_HIDDEN);   // who watches, or has yet to come in, is nowhere
-        return isThere && (hud_IsFriend(e.object) || hud_Feed.enemy_tags);
+        return isThere && (hud_IsFriend(e.object) || hud_Feed.enemy_tags || hud_IsSpectating());
     };
     for (const ClientPlayerEntry& entry : client_Players.entries)
         if (isShown(entry))

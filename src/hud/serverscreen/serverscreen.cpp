@@ -57,7 +57,7 @@ static uint32_t TeamColour(int team) {
 
 static uint32_t PlayerColour(const ServerPlayerSlot& slot) {
     if (!slot.IsInGame()) return JOINING_GREY;
-    uint32_t colour = TeamColour(slot.team);
+    uint32_t colour = TeamColour(slot.Side());
     if (!slot.player || slot.player->health > 0) return colour;
     for (auto [alive, dead] : {std::pair{0xFF00AFFF, 0xFF2030FF}, {0xFFFF0000, 0xFFC01010}, {0xFF00FF00, 0xFF00A000}})
         if (colour == alive) return dead;
@@ -118,7 +118,7 @@ static void DrawTeams() {
     int type = game_Start.game_type;
     int players[3] = {};
     for (const ServerPlayerSlot& slot : server_Slots())
-        if (server_IsPlayerSlot(slot)) ++players[slot.team == 1 ? 0 : slot.team == 2 ? 1 : 2];
+        if (server_IsPlayerSlot(slot)) ++players[slot.Side() == 1 ? 0 : slot.Side() == 2 ? 1 : 2];
     static constexpr const char* SIDES[] = {"STRSRV05", "STRSRV06", "STRSRV07"};
     Write(TEAM_COLUMN, 100, Caption("STRSRV04"));
     for (int side = 0; side < 3; ++side)
@@ -180,7 +180,7 @@ static void DrawPlayerPanel() {
         else if (slot.in_use)
             line =
                 text_Format("%2i %3i %s", slot.number, stats_GetCounter(&slot.stats, STAT_POINTS), slot.name.c_str());
-        Write(x, y, line, slot.in_use && game_IsTeamGame() ? TeamColour(slot.team) : COLOUR_WHITE);
+        Write(x, y, line, slot.in_use && game_IsTeamGame() ? TeamColour(slot.Side()) : COLOUR_WHITE);
     }
 }
 

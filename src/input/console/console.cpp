@@ -3,6 +3,7 @@
 #include "game/game.h"
 #include "game/role.h"
 #include "game/text/colours.h"
+#include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "missions/wac/wac.h"
 #include "net/client/client.h"
@@ -82,7 +83,9 @@ bool chat_HandleCommand(std::string_view text) {
 // In a network game the player's own words come back from the server, like everybody's.
 static bool SendChat(int channel, std::string_view text) {
     if (!game_Role.network_game) return false;
-    if (game_Role.client)
+    if (client_State.spectator && !game_Session.game_over)   // the server would drop it without a word
+        hud_AddChatMessage(text_GetGameString("Client", "WATCHERS_WAIT"), static_cast<int>(COLOUR_GREY), LOG_TICKS);
+    else if (game_Role.client)
         net_SendToServer(TextRequest{channel, std::string(text.substr(0, LINE_MOST))});
     else
         server_Say(text);

@@ -86,10 +86,18 @@ void Watch(ServerPlayerSlot* slot, const OwnState& state) {
     }
 }
 
+// Who only watches is where their camera is, and does nothing there.
+void Fly(const OwnState& state, PersonDcb* watcher) {
+    if (state.bits & (STATE_SEATED | STATE_RIDES) || !IsOnTheMap(state.position)) return;
+    watcher->pose = {state.position, person_Lengthen(state.heading),
+                     std::clamp(person_Lengthen(state.pitch), -ANGLE_QUARTER, ANGLE_QUARTER), 0};
+}
+
 void Follow(const OwnState& state, ServerPlayerSlot* slot) {
     PersonDcb* player = slot->player;
     Watch(slot, state);
     if ((player->flags & DCB_DEAD) || state.place_count != player->place_count) return;
+    if (slot->is_spectator) return Fly(state, player);
     HoldWeapon(slot, state.weapon);
     player->control = (player->control & CONTROL_STANCE) | (state.control & SENT_CONTROLS);
     player->net_pose.yaw = person_Lengthen(state.heading);

@@ -60,7 +60,8 @@ static void ChooseCamera() {
 
 static void ChooseOptics(FrameView* view) {
     view->binoculars = player_State.binoculars;
-    view->night = player_State.night_vision && cam_View.mode == CAMERA_EYES && !cam_View.free;
+    bool ownEyes = view->spectating ? spectator_State.mode == SPECTATE_FREE : cam_View.mode == CAMERA_EYES;
+    view->night = player_State.night_vision && ownEyes && !cam_View.free;
     if (view->spectating || !render_IsViewingThroughOptics()) return;
     if (player_GetScopedZoom()) (player_IsInsetWeapon() ? view->inset : view->scope) = true;
     view->sight = player_GetSightedZoom();

@@ -78,7 +78,7 @@ static void StandAt(DCB* player, const DCB* marker) {
 static Fixed DistanceToOthers(const DCB* marker, const DCB* player) {
     Fixed nearest = INT32_MAX;
     for (const PersonDcb& person : dcb_People()) {
-        if (!person.item_index || &person == player) continue;
+        if (!person.item_index || &person == player || person.flags & DCB_HIDDEN) continue;
         FixedVec way = person.pose.position - marker->pose.position;
         nearest = std::min(nearest, math_Length2D(way.x, way.y));
     }

@@ -80,7 +80,8 @@ static void AddMovingThings(const ServerPlayerSlot* slot, BlipBatch* batch) {
         const DCB* parent = object.parent;
         bool partOfVehicle =
             (object.item->attrib & ITEM_EWEAP) && parent && parent->item && parent->item->kind != KIND_BUILDING;
-        bool secret = game_Role.network_game && obj_IsVehicle(&object) && object.team && object.team != slot->team;
+        bool ofOthers = object.team && object.team != slot->team && !slot->is_spectator;
+        bool secret = game_Role.network_game && obj_IsVehicle(&object) && ofOthers;
         if (!partOfVehicle && !secret) batch->Add(server_GetBlip(object));
     }
 }

@@ -70,12 +70,10 @@ void server_TickTeamRecords() {
 
 // --- Changing sides
 
-static bool IsOnASide(const ServerPlayerSlot& slot) { return server_IsPlayerSlot(slot) && !slot.is_spectator; }
-
 static int CountImbalance() {
     int difference = 0;
     for (const ServerPlayerSlot& slot : server_Slots())
-        if (IsOnASide(slot)) difference += slot.team == 1 ? 1 : slot.team == 2 ? -1 : 0;
+        if (server_TakesPart(slot)) difference += slot.team == 1 ? 1 : slot.team == 2 ? -1 : 0;
     return difference;
 }
 
@@ -97,7 +95,7 @@ void server_BalanceSides() {
     if (!sidesAreNew && !game_Match.autobalance) return;
     std::vector<ServerPlayerSlot*> latest;
     for (ServerPlayerSlot& slot : server_Slots())
-        if (IsOnASide(slot) && !slot.is_host_slot) latest.push_back(&slot);
+        if (server_TakesPart(slot) && !slot.is_host_slot) latest.push_back(&slot);
     std::ranges::stable_sort(latest, std::greater(), &ServerPlayerSlot::add_tick);
     int imbalance = CountImbalance();
     for (ServerPlayerSlot* slot : latest) {

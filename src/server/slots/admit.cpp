@@ -44,7 +44,7 @@ static uint32_t UsableClass(int asked) { return asked >= FIRST_CLASS && asked <=
 // --- Sides
 
 static int CountOnTeam(int team) {
-    auto playsThere = [team](const auto& s) { return server_IsPlayerSlot(s) && !s.is_spectator && s.team == team; };
+    auto playsThere = [team](const auto& s) { return server_TakesPart(s) && s.team == team; };
     return static_cast<int>(std::ranges::count_if(server_Slots(), playsThere));
 }
 
@@ -91,7 +91,7 @@ void server_SetSlotTeam(ServerPlayerSlot* slot, int team) {
     slot->skin = slot->side_skins[SideOf(team)];
     slot->voice = slot->side_voices[SideOf(team)];
     if (!slot->player) return;
-    slot->player->team = static_cast<int8_t>(team);
+    slot->player->team = static_cast<int8_t>(slot->Side());
     slot->player->voice = slot->voice;
     if (game_Role.network_game) avatar_Table.BindObject(slot->player, slot->skin);   // else the mission dresses them
 }
@@ -197,7 +197,7 @@ static void Publish(const ServerPlayerSlot& slot) {
     lobby_PlayerVars.Set(slot.number, "PlayerIpAndPort",
                          peer ? VexaNet::AddrPortToText(peer->address, peer->port) : std::string());
     lobby_PlayerVars.Set(slot.number, "PlayerPCID", peer ? peer->info.pc_id : std::string());
-    lobby_PlayerVars.SetInt(slot.number, "PlayerTeam", slot.team);
+    lobby_PlayerVars.SetInt(slot.number, "PlayerTeam", slot.Side());
     lobby_PlayerVars.SetInt(slot.number, "PlayerType", static_cast<int>(slot.player_class));
     QZUClientManager::HostPlayerAdded(&slot);
     if (!slot.is_host_slot) QZUClientManager::UpdateHost(/*all=*/false);
@@ -214,12 +214,12 @@ ServerPlayerSlot* server_PlayerAdd(const PlayerAddRequest& request) {
         Bind(slot, request);
     else
         Fill(slot, request);
-    net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::JOINED, slot->name, slot->team});
+    net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::JOINED, slot->name, slot->Side()});
     net_Send(TO_PLAYERS, server_DescribePlayer(*slot, INFO_ALL));
     sph_DefinePlayer(slot->player);
     stats_UpdateMostPlayers();
     Publish(*slot);
-    server_LogPlayer(*slot, text_Format("joined as player %d", slot->number));
+    server_LogPlayer(*slot, text_Format("joined as %s %d", slot->is_spectator ? "spectator" : "player", slot->number));
     stats_Init(&slot->stats);
     return slot;
 }
@@ -271,7 +271,7 @@ void server_PlayerRemove(ServerPlayerSlot* slot) {
     server_ForgetVotes(slot->number);
     Unbind(slot);
     if (slot->is_host_slot) return sph_RemovePlayer(slot->player);
-    net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::LEFT, slot->name, slot->team});
+    net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::LEFT, slot->name, slot->Side()});
     LeaveSquad(slot);
     spawn_RemoveFromQueues(slot);
     server_SendObjectDelete(std::exchange(slot->player, nullptr));

@@ -28,7 +28,7 @@ PlayerInfoMessage server_DescribePlayer(const ServerPlayerSlot& slot, int parts)
             .person = dcb_GetIndex(POOL_PEOPLE, slot.player),
             .name = slot.name,
             .connection = slot.connection ? slot.connection->info.player_name : "",
-            .team = slot.team,
+            .team = slot.Side(),
             .wounded = WoundedByte(slot),
             .character_class = static_cast<uint8_t>(slot.player_class),
             .spectator = slot.is_spectator,
@@ -41,14 +41,13 @@ PlayerInfoMessage server_DescribePlayer(const ServerPlayerSlot& slot, int parts)
 RosterMessage server_DescribeRoster(const ServerPlayerSlot& asker) {
     RosterMessage roster;
     for (const ServerPlayerSlot& slot : server_Slots()) {
-        bool plays = server_IsPlayerSlot(slot) && slot.player && !slot.is_spectator;
-        if (plays && AreComrades(slot.player, asker.player))
+        if (server_TakesPart(slot) && AreComrades(slot.player, asker.player))
             roster.members.push_back({slot.number, dcb_HandleOf(slot.player)});
     }
     return roster;
 }
 
-std::vector<ServerPlayerSlot*> server_RankPlayers() {
+static std::vector<ServerPlayerSlot*> RankAll() {
     std::vector<ServerPlayerSlot*> ranked;
     for (ServerPlayerSlot& slot : server_Slots()) {
         bool inGame = slot.state == SLOT_IN_GAME || slot.state == SLOT_AFTER_GAME;
@@ -57,6 +56,12 @@ std::vector<ServerPlayerSlot*> server_RankPlayers() {
         ranked.push_back(&slot);
     }
     std::ranges::stable_sort(ranked, std::greater(), &ServerPlayerSlot::result);
+    return ranked;
+}
+
+std::vector<ServerPlayerSlot*> server_RankPlayers() {
+    std::vector<ServerPlayerSlot*> ranked = RankAll();
+    std::erase_if(ranked, [](const ServerPlayerSlot* slot) { return !slot->HasPlayed(); });
     return ranked;
 }
 
@@ -92,14 +97,14 @@ void server_SendScoreboard(const ServerPlayerSlot* receiver) {
     ScoreboardMessage board;
     if (game_IsTeamGame()) board.flags |= ScoreboardMessage::TEAM_VALUES;
     if (game_Start.game_type == GAMETYPE_KOTH) board.flags |= ScoreboardMessage::SHOWS_TIME;
-    for (const ServerPlayerSlot* slot : server_RankPlayers()) {
+    for (const ServerPlayerSlot* slot : RankAll()) {
         int points = stats_GetCounter(&slot->stats, STAT_POINTS);
         board.rows.push_back({slot->number, dcb_HandleOf(slot->player), slot->result, points, slot->is_spectator});
-        board.spectators += slot->is_spectator;
     }
     board.sides = server_CountSides();
     for (int team = 0; team <= board.sides; ++team) board.teams.push_back(DescribeTeam(team));
     board.players = static_cast<int>(std::ranges::count_if(server_Slots(), server_IsPlayerSlot));
+    board.spectators = board.players - static_cast<int>(std::ranges::count_if(server_Slots(), server_TakesPart));
     net_Send(receiver ? ToSlot(receiver) : Recipients{TARGET_WITH_SLOT}, std::move(board));
 }
 

@@ -7,7 +7,7 @@ struct ServerPlayerSlot;
 PlayerInfoMessage server_DescribePlayer(const ServerPlayerSlot& slot, int parts);   // PlayerInfoPart
 RosterMessage server_DescribeRoster(const ServerPlayerSlot& asker);
 
-std::vector<ServerPlayerSlot*> server_RankPlayers();   // those in the game, the best first; each with its `result`
+std::vector<ServerPlayerSlot*> server_RankPlayers();   // who plays or played, the best first; each with its `result`
 
 // The server tick sends these in turn.
 void server_SendChangedEntries();

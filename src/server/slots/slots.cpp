@@ -140,6 +140,7 @@ int server_CountSquadMembers(int squadId) {
 }
 
 bool server_IsPlayerSlot(const ServerPlayerSlot& slot) { return slot.in_use && slot.update_mode != UPDATE_HOST_ONLY; }
+bool server_TakesPart(const ServerPlayerSlot& slot) { return server_IsPlayerSlot(slot) && !slot.is_spectator; }
 
 // --- Weapons
 

@@ -102,7 +102,7 @@ struct ServerPlayerSlot {
     NetworkConnection* connection = nullptr;
     SlotState state = SLOT_FREE;
     std::string name, password;
-    uint8_t team = 0;
+    uint8_t team = 0;                         // of who only watches: the one that they asked for; see Side
     const char* side_reason = "";             // why it is not the one they asked for: a text, until they have entered
     uint16_t skin = 0, side_skins[2] = {};    // avatar codes: in use, and as chosen for each side
     uint8_t voice = 0, side_voices[2] = {};   // likewise
@@ -189,6 +189,9 @@ struct ServerPlayerSlot {
     uint32_t counter = 0;                                       // periods, see server_SendSlotCounter
     uint32_t counter_first_time = 0, counter_period_time = 0;   // milliseconds of the system
 
+    uint8_t Side() const { return is_spectator ? uint8_t{0} : team; }   // 0: they play for none
+    // Not who has watched from the beginning; who is out of the game and watches the rest of it has a result.
+    bool HasPlayed() const { return !is_spectator || remembered_team; }
     bool IsInGame() const { return in_use && state == SLOT_IN_GAME; }
     bool IsPresent() const;   // in the game, alive and to be seen
     // Tells the peer why, and closes. Never the host's own slot or one with no_punt.
@@ -221,6 +224,7 @@ int server_CountConnectedSlots();
 int server_CountTeamPlayers(int side);   // 0 or 1: teams 1 and 2, without those who only watch
 int server_CountSquadMembers(int squadId);
 bool server_IsPlayerSlot(const ServerPlayerSlot& slot);   // in use, and not that of a host who does not play
+bool server_TakesPart(const ServerPlayerSlot& slot);      // one of these, who does not only watch
 
 // --- Weapons. Null when the object is no player with a slot here.
 

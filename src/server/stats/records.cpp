@@ -49,7 +49,7 @@ static void RaiseMost(ServerStats* record) {
     for (const ServerPlayerSlot& slot : server_Slots()) {
         if (!server_IsPlayerSlot(slot)) continue;
         ++players;
-        if (game_IsTeamGame() && (slot.team == 1 || slot.team == 2)) ++sides[slot.team - 1];
+        if (int side = slot.Side(); game_IsTeamGame() && (side == 1 || side == 2)) ++sides[side - 1];
     }
     record->most_players = std::max(record->most_players, players);
     for (int side = 0; side < ServerStats::SIDES; ++side)
@@ -87,7 +87,7 @@ static void Count(const ServerPlayerSlot& slot, int32_t ClassCounters::*counter)
 
 void stats_SamplePresence() {
     for (const ServerPlayerSlot& slot : server_Slots())
-        if (server_IsPlayerSlot(slot)) Count(slot, &ClassCounters::present);
+        if (server_TakesPart(slot)) Count(slot, &ClassCounters::present);
 }
 
 void stats_CountDeath(const ServerPlayerSlot& slot) { Count(slot, &ClassCounters::deaths); }

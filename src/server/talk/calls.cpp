@@ -114,7 +114,8 @@ void server_OnRadio(ServerPlayerSlot* slot, const RadioRequest& call) {
     RadioCallMessage notice{call.code, dcb_GetIndex(POOL_PEOPLE, caller), server_FindLocation(caller)};
     const RadioMessage* message = overlay_FindRadioMessage(call.code, caller);
     for (const ServerPlayerSlot& other : server_Slots()) {
-        if (!other.IsInGame() || !AreComrades(other.player, caller)) continue;
+        bool hears = other.player && (other.is_spectator || AreComrades(other.player, caller));
+        if (!other.IsInGame() || !hears) continue;
         if (&other == slot || !message || IsMeant(*message, other.player, caller))
             net_Send(Relayed(ToSlot(&other)), notice);
     }

@@ -82,10 +82,12 @@ void server_ForgetVotes(int against) {
         if (slot.vote == against) slot.vote = NO_SLOT;
 }
 
-static int CountVoters() { return static_cast<int>(std::ranges::count_if(server_Slots(), server_IsPlayerSlot)); }
+static int CountVoters() { return static_cast<int>(std::ranges::count_if(server_Slots(), server_TakesPart)); }
 
 static int CountVotes(const ServerPlayerSlot& against) {
-    auto isAgainst = [&](const ServerPlayerSlot& slot) { return slot.in_use && slot.vote == against.number; };
+    auto isAgainst = [&](const ServerPlayerSlot& slot) {
+        return server_TakesPart(slot) && slot.vote == against.number;
+    };
     return static_cast<int>(std::ranges::count_if(server_Slots(), isAgainst));
 }
 

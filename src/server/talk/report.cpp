@@ -16,7 +16,7 @@ static GameOverReport::Player DescribePlayer(const ServerPlayerSlot& slot, std::
     GameOverReport::Player player{.slot = slot.number,
                                   .name = slot.name,
                                   .squad_tag = slot.connection ? slot.connection->squad_tag : "",
-                                  .team = slot.team,
+                                  .team = slot.remembered_team ? slot.remembered_team : slot.team,
                                   .state = slot.player->state_byte,
                                   .result = slot.result,
                                   .points = counter(STAT_POINTS),

@@ -29,6 +29,19 @@ TEST_F(Spectating, GoesRoundTheLivingPlayers) {
     EXPECT_EQ(cam_View.target, player_Local);
 }
 
+// In a game of one life they watch, too, from then on, and fly about unseen.
+TEST_F(Spectating, LeavesWhoIsOutOfTheGame) {
+    DCB *a = Join(1)->player, *b = Join(2)->player;
+    inp_ExecuteCommand(ACTION_SPECTATOR_NEXT);
+    EXPECT_EQ(cam_View.target, a);
+    a->flags |= DCB_HIDDEN;
+    spectator_MoveBody(player_Local);
+    EXPECT_EQ(cam_View.target, b);
+    b->flags |= DCB_HIDDEN;
+    spectator_MoveBody(player_Local);
+    EXPECT_EQ(spectator_State.mode, SPECTATE_FREE);
+}
+
 TEST_F(Spectating, KeysMoveTheCameraAndTheSpectatorStaysWhereItWas) {
     DCB* followed = Join(1)->player;
     followed->pose.position = {100 << 16, 0, 500 << 16};

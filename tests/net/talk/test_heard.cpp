@@ -1,11 +1,16 @@
 // What the players of one match hear of each other, and what is left of the world meanwhile.
 #include "audio/banks/sample.h"
+#include "audio/mission.h"
 #include "audio/mixer/channels.h"
 #include "audio/voices/voices.h"
+#include "combat/rules/spectator.h"
+#include "missions/save/save.h"
 #include "net/client/talk/calls.h"
 #include "net/messages/fireteams.h"
+#include "net/session/joining/lan.h"
 #include "net/session/send.h"
 #include "net/together.h"
+#include "support/game.h"
 #include "support/sound.h"
 #include "world/sim/view/camera.h"
 #include <cmath>
@@ -78,6 +83,50 @@ TEST_F(HeardTogether, TheWorldMakesWayForTheRadioAndIsNotSilencedByWhoeverCallsW
         EXPECT_LT(heard.speech, 6);
         EXPECT_LT(heard.hushed, 6);
     }
+}
+
+TEST_F(HeardTogether, WhoOnlyWatchesHearsBothSides) {
+    Begin(/*badLine=*/false, "arena_tdm.bms");
+    host->Ask([] { cfg_Settings.mpnumspectatorsmax = 1; });
+    PartyMember& watcher = party.Join("Wes");
+    watcher.Ask([] { net_JoinTarget.only_watches = true; });
+    ASSERT_TRUE(
+        party.Until([&] { return watcher.Ask([] { return client_State.entered && client_State.spectator; }); }));
+    EXPECT_EQ(Hear(watcher, 2).hushed, 0);
+    for (PartyMember* caller : {host, guest}) {
+        watcher.Ask([](DcbHandle who) { spectator_Follow(dcb_FromHandle(who)); }, HandleOf(*caller));
+        party.Tick(62);
+        caller->Ask([] { client_SendRadio(7); });
+        Seconds call = Hear(watcher, 4);
+        EXPECT_GT(call.speech, 0.5) << caller->Name();
+        EXPECT_NEAR(call.hushed, call.speech, 0.3) << caller->Name();
+    }
+}
+
+TEST(HeardAlone, TheWorldMakesWayAfterALoadAsBefore) {
+    PlayedGame game("tarn1.bms", 0, 0);
+    save_DeleteAll();
+    double loudest = Listen().world;
+    for (bool loads : {false, true}) {
+        snd_PlayDialogue(3);
+        game.Play(TICKS_PER_SECOND / 2);
+        if (loads) {   // in the middle of a line, which it cuts off
+            ASSERT_TRUE(save_SaveToSlot(NEXT_SLOT, ""));
+            save_RequestLoadSlot(1);
+        }
+        int speech = 0, hushed = 0;
+        for (int tick = 0; tick < 10 * TICKS_PER_SECOND; ++tick) {
+            game.Play(1);
+            snd_UpdateFrame();
+            Heard now = Listen();
+            loudest = std::max(loudest, now.world);
+            speech += now.speech;
+            hushed += now.world < loudest - 4;
+        }
+        EXPECT_GT(speech, TICKS_PER_SECOND) << loads;
+        EXPECT_NEAR(hushed, speech, 20) << loads;
+    }
+    save_DeleteAll();
 }
 
 TEST_F(HeardTogether, GuestsHearAMissionsDialogues) {

@@ -81,7 +81,8 @@ static int DrawHeader() {
 // Of a name that is too long the end goes: what stands behind it has to be read, too.
 static std::string RowText(const ClientScoreRow& row) {
     constexpr int WIDTH = 300;
-    bool teams = game_IsTeamGame();
+    bool teams = game_IsTeamGame(), hasPlayed = !row.spectator || row.result || row.points;
+    if (!hasPlayed) return text_Format("%s (%s)", row.name.c_str(), hud_Text("STROVER_SPECTATOR_SUFFIX"));
     std::string points = teams                ? ""
                          : Board().shows_time ? hud_HillTime(row.result) + ' '
                                               : text_Format("%3i ", row.points);

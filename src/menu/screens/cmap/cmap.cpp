@@ -12,6 +12,9 @@
 #include "net/client/players.h"
 #include <algorithm>
 
+static constexpr const char* GO_CODES[] = {"GOCODE_UNIFORM", "GOCODE_VICTOR", "GOCODE_WHISKEY",
+                                           "GOCODE_XRAY",    "GOCODE_YANKEE", "GOCODE_ZULU"};
+
 // ---- The tabs ----
 
 static void OnMapTab(MenuEvent, const WindowEvent&, int) { cmap_UseMap("MAP"); }
@@ -31,6 +34,7 @@ static void EnableTabs() {
     CMAP.Enable("RADIO_TAB_TEAM", takesPart);
     CMAP.Enable("RADIO_TAB_PLAYERS", together);
     CMAP.Enable("RADIO_TAB_RULES", takesPart);
+    for (const char* button : GO_CODES) CMAP.Enable(button, !client_State.spectator);
 }
 
 // ---- What the player says ----
@@ -82,8 +86,6 @@ void cmap_Setup() {
     CMAP.On("RADIO_TAB_ORDERS", HEAR_PRESS, OnOrdersTab);
     for (const char* tab : {"RADIO_TAB_TEAM", "RADIO_TAB_PLAYERS", "RADIO_TAB_RULES"})
         CMAP.On(tab, HEAR_PRESS, OnTabWithoutMap);
-    static constexpr const char* GO_CODES[] = {"GOCODE_UNIFORM", "GOCODE_VICTOR", "GOCODE_WHISKEY",
-                                               "GOCODE_XRAY",    "GOCODE_YANKEE", "GOCODE_ZULU"};
     for (int code = 0; code < std::ssize(GO_CODES); ++code) CMAP.On(GO_CODES[code], HEAR_PRESS, OnGoCode, code);
     CMAP.On("CHAT_MSGS", HEAR_DRAW, DrawMessages);
     CMAP.On("CHAT_TEAM", HEAR_PRESS, OnChat, CHAT_TO_TEAM);

@@ -14,12 +14,10 @@
 #include "net/session/send.h"
 #include "net/session/session.h"
 
-// Their side, and what a mission's end took from a spectator. Whether they watch comes with each world update.
+// Whether they watch comes with each world update.
 void client_OnSpectatorState(const SpectatorStateMessage& message) {
     client_State.team = message.spectator ? 0 : message.team;
-    if (!message.spectator) return;
-    game_Session.kill_list = true;
-    spectator_CycleTarget(0);   // whom they followed may have another place now
+    if (message.spectator) spectator_CycleTarget(0);   // whom they followed may have another place now
 }
 
 // --- Names. They become file names.

@@ -18,10 +18,10 @@ std::string admin_PlayerList() {
     std::string text = "NAME            \t #\tTEAM\tClass\tKills\tDeaths\tPING\n";
     for (const ServerPlayerSlot& slot : server_Slots()) {
         if (!server_IsPlayerSlot(slot)) continue;
-        text +=
-            text_Format("%-16s\t%2d\t%2d\t%d\t%d\t%d\t%d\n", text_Printable(slot.name).c_str(), slot.number, slot.team,
-                        static_cast<int>(slot.player_class), stats_GetCounter(&slot.stats, STAT_ENEMY_KILLS),
-                        stats_GetCounter(&slot.stats, STAT_DEATHS), server_GetLatency(slot));
+        text += text_Format("%-16s\t%2d\t%2d\t%d\t%d\t%d\t%d\n", text_Printable(slot.name).c_str(), slot.number,
+                            slot.Side(), slot.is_spectator ? 0 : static_cast<int>(slot.player_class),
+                            stats_GetCounter(&slot.stats, STAT_ENEMY_KILLS), stats_GetCounter(&slot.stats, STAT_DEATHS),
+                            server_GetLatency(slot));
     }
     return text.substr(0, PAGE_MOST);
 }

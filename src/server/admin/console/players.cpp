@@ -18,9 +18,7 @@ static constexpr char USAGE[] = "USAGE -  PLAYER [LIST | PUNT | BAN | SWAPTEAM |
 
 // --- What happens to one of them
 
-static bool Plays(const ServerPlayerSlot& slot) {
-    return server_IsPlayerSlot(slot) && slot.player && !slot.is_spectator;
-}
+static bool Plays(const ServerPlayerSlot& slot) { return server_TakesPart(slot) && slot.player; }
 
 static void SwapTeam(ServerPlayerSlot* slot) {
     server_SetPlayerTeam(slot->player, slot->player->team == 2 ? 1 : 2);

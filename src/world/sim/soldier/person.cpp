@@ -1,5 +1,6 @@
 #include "world/sim/soldier/person.h"
 #include "combat/player/player.h"
+#include "combat/rules/spectator.h"
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/mounts/mounts.h"
 #include "combat/weapons/powerups/powerup.h"
@@ -44,7 +45,7 @@ static constexpr Angle BODY_LAG = 0x20000000;    // how far a standing body lets
 static constexpr Angle BODY_TURN = 0x03000000;   // a tick
 
 static int DirectionOf(const PersonDcb& p) { return static_cast<int>(p.control & CONTROL_DIRECTION); }
-static Angle MovingAngle(const PersonDcb& p) { return static_cast<Angle>((p.control & CONTROL_DIRECTION) << 29); }
+Angle person_GetMovingAngle(const PersonDcb& p) { return static_cast<Angle>((p.control & CONTROL_DIRECTION) << 29); }
 
 // A walk ahead becomes a run, also at a slant. Soldiers on their round have time, but not those who follow somebody.
 bool person_IsRunning(const PersonDcb& p) {
@@ -107,7 +108,7 @@ static void WalkByAxes(PersonDcb* p) {
 // Standing still, the feet stay until the eyes have turned well away from them. A run goes where the body points.
 void person_TurnBody(PersonDcb* p) {
     Angle wanted = p->pose.yaw;
-    if (person_IsRunning(*p) && !(p->flags & DCB_IN_WATER)) wanted += MovingAngle(*p);
+    if (person_IsRunning(*p) && !(p->flags & DCB_IN_WATER)) wanted += person_GetMovingAngle(*p);
     Angle away = wanted - p->body_yaw;
     if (p->control & CONTROL_MOVE || p->flags & (DCB_AIRBORNE | DCB_IN_WATER))
         p->body_yaw = std::abs(int64_t{away}) < BODY_TURN * 3 ? wanted : p->body_yaw + away / 4;
@@ -334,7 +335,7 @@ void person_MoveEyes(PersonDcb* p) {
 // In the air one can still push a little: enough to come down on what one jumped at.
 static void PushInAir(PersonDcb* p) {
     if (!(p->control & CONTROL_MOVE)) return;
-    Angle heading = p->pose.yaw + MovingAngle(*p);
+    Angle heading = p->pose.yaw + person_GetMovingAngle(*p);
     int32_t s = math_Sin(heading), c = math_Cos(heading);
     Fixed push = std::min(AIR_SPEED - math_Mul22(p->velocity.x, c) - math_Mul22(p->velocity.y, s), AIR_PUSH);
     if (push <= 0) return;
@@ -399,6 +400,11 @@ void sim_UpdatePerson(PersonDcb* p) {
     p->previous = p->pose;
     p->previous_eyes = p->eye_offset;
     if (p->on_event && --p->think < 1) p->on_event(p, 0, 0);
+    if (p == player_Local && spectator_State.allowed) {
+        TurnByKeys(p);
+        WalkByAxes(p);
+        return spectator_MoveBody(p);
+    }
     if (p->flags & DCB_HIDDEN) return;
 
     AnimMotion motion;

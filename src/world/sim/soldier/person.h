@@ -15,6 +15,7 @@ inline Stance person_GetStance(const PersonDcb& person) {
                                              : STANCE_STAND;
 }
 Fixed person_GetEyeHeight(Stance stance);
+Angle person_GetMovingAngle(const PersonDcb& person);   // from where they look, as their control word says
 
 // How fast somebody may land unhurt, in metres a second. Scripts change it ("fallmps").
 extern int sim_FallSpeedLimit;
