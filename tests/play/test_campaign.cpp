@@ -436,6 +436,51 @@ TEST(CampaignWaypoints, StayUntilTheDeedIsDone) {
     EXPECT_EQ(player_Goals.selected->ssn, HARBOUR);
 }
 
+// The last man of the west end may stand behind who has walked through it.
+TEST(CampaignWaypoints, OfFirstLightShowWhereTheNextEnemiesAre) {
+    constexpr int WEST_END = 1201, WELL = 1202, HILL_PATH = 1203, NORTH_SIDE = 1204;
+    PlayedGame game("tarn1.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    auto kill = [&game](std::initializer_list<int> people) {
+        for (int ssn : people) order_Kill(obj_FindBySsn(POOL_PEOPLE, ssn));
+        game.Play(20);
+    };
+    auto shown = [] { return player_Goals.selected ? player_Goals.selected->ssn : 0; };
+    game.Play(20);
+    game.Place(-88, -61, 37);   // up the path
+    kill({20, 21, 22});
+    game.Place(-62, -40, 37);   // into the street
+    game.Play(20);
+    EXPECT_EQ(shown(), WEST_END);
+    kill({23});
+    EXPECT_EQ(shown(), WELL);
+    kill({30, 31, 32, 33, 34});
+    EXPECT_EQ(shown(), HILL_PATH);
+    kill({40, 41});
+    game.Play(4 * 62);
+    EXPECT_EQ(shown(), NORTH_SIDE);
+}
+
+// Else it goes round beside a village that is said to be safe.
+TEST(CampaignLorry, DrivesToTheCampOfFirstLightOnceShotsFall) {
+    constexpr int LORRY = 1300, CAMP = 1315;
+    PlayedGame game("tarn1.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.EndTruce();
+    Walker walker(&game);
+    walker.invincible = true;
+    auto gate = std::ranges::find_if(FIRST_LIGHT, [](const WalkStep& s) {
+        return s.message && std::string_view(s.message) == "The west end is yours";
+    });
+    ASSERT_EQ(walker.Run({FIRST_LIGHT.begin(), gate + 1}).failed, "");
+    walker.Idle(40);
+    const DCB* lorry = obj_FindBySsn(POOL_MOVING, LORRY);
+    FixedVec place = lorry->pose.position;
+    EXPECT_LT(math_Length(place - dcb_FindBySsn(CAMP)->pose.position), 10 * FIXED_ONE);
+    walker.Idle(10);
+    EXPECT_LT(math_Length(lorry->pose.position - place), FIXED_ONE / 10);
+}
+
 // Who holds the bridge needs no boat.
 TEST(CampaignWaypoints, LeadOnByRoadOrByWaterInIron) {
     constexpr int BOAT = 1203, BATTERY = 1204;
