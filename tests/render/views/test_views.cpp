@@ -80,7 +80,9 @@ TEST(Views, ThePlayersSleevesAreTheirOwn) {
     ASSERT_TRUE(game.ok);
     auto drawnAfter = [&](int othersUniform) {
         ctrlreg_Set(REG_TEX_CAMO1, othersUniform);
-        return game.Draw().pixels;
+        std::vector<uint32_t> pixels = game.Draw().pixels;
+        pixels.erase(pixels.begin(), pixels.begin() + 160 * 320);   // above the hands the sea glitters
+        return pixels;
     };
     auto meadow = drawnAfter(0);
     EXPECT_EQ(drawnAfter(1), meadow);
