@@ -52,9 +52,9 @@ static Bed FindBed(const Spot& s, float thickness) {
 // and pieces that lean every way.
 static Slope FindFaces(const Spot& s) {
     float stone = std::max(s.rock, 0.5f * Smooth(0.6f, 0.9f, s.steep)), thin = FindBed(s, THIN).within;
-    float beds = 1 + stone * (Mix(0.45f, -0.5f, s.ledge) + (thin < 0.5f ? 0.15f : -0.15f));
+    float beds = 1 + stone * (Mix(0.45f, -0.5f, s.ledge) + (thin < 0.5f ? 0.08f : -0.08f));
     Slope seen{s.slope.x * beds, s.slope.y * beds};
-    for (auto [cells, strength] : {std::pair(80, 0.9f), {210, 0.7f}}) {
+    for (auto [cells, strength] : {std::pair(80, 0.75f), {210, 0.25f}}) {
         DetailSlab piece = detail_FindSlab(s.x + 4 * s.fine, s.y + 4 * s.spots, cells, 43);
         seen.x += stone * strength * piece.leanX, seen.y += stone * strength * piece.leanY;
     }
@@ -127,13 +127,13 @@ static Colour Beach(const Spot& s) {
 // through them all.
 static float Beds(const Spot& s) {
     Bed thick = FindBed(s, THICK), thin = FindBed(s, THIN);
-    float own = (0.92f + 0.3f * Random(thick.number, 0, 41)) * (0.92f + 0.16f * Random(thin.number, 1, 41));
+    float own = (0.92f + 0.3f * Random(thick.number, 0, 41)) * (0.95f + 0.1f * Random(thin.number, 1, 41));
     auto shade = [](const Bed& bed) {
         return 1 - 0.3f * (1 - Smooth(0.0f, 0.22f, bed.within)) + 0.14f * Smooth(0.7f, 0.97f, bed.within);
     };
     float cleft = std::abs(Layers(s.x / 17, s.y / 17, 4, 42));
     float joint = detail_FindSlab(s.x + 4 * s.fine, s.y + 4 * s.spots, 80, 43).joint;
-    return own * shade(thick) * Mix(1, shade(thin), 0.6f) * (1 - 0.35f * (1 - Smooth(0.01f, 0.05f, cleft))) *
+    return own * shade(thick) * Mix(1, shade(thin), 0.35f) * (1 - 0.35f * (1 - Smooth(0.01f, 0.05f, cleft))) *
            (1 - 0.35f * (1 - Smooth(0.4f, 2.0f, joint)));
 }
 
