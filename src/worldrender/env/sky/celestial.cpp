@@ -66,7 +66,7 @@ void celestial_LoadModels() {
     std::ranges::generate(sky.field, MakeStar);
 }
 
-void celestial_Reset() { sky.sun = sky.moon = sky.glare = sky.stars = sky.lamp = nullptr; }
+void celestial_Reset() { sky = {}; }   // or the next mission began with this one's sun in the eyes
 
 // What fades every light of the sky, 0 to 1.
 static float ClearSky() {
