@@ -186,6 +186,12 @@ TEST(Light, TheSunDoesNotDazzleThroughALowRoof) {
     EXPECT_FALSE(dazzles(0, 24, 24));
     EXPECT_TRUE(dazzles(8, 24, 3)) << "a slow machine";
     EXPECT_FALSE(dazzles(0, 24, 3)) << "a slow machine";
+
+    EXPECT_TRUE(dazzles(8, 24, 24));
+    int seen = game_TickCount;
+    game.Restart();
+    game.SetHour(11);
+    EXPECT_FALSE(dazzles(0, seen - game_TickCount, 1)) << "the last mission's sun";
 }
 
 TEST(Light, StarsLieAboveAndNeverOverflow) {
