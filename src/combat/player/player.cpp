@@ -197,6 +197,7 @@ void player_UpdateFrame() {
     if (!player_Local) return;
     RecoverSight();
     HoldBinoculars();
+    player_TickThrow();
     player_TickPoses();
     player_UpdateGoal();
     ctrlramp_Tick();

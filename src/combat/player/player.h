@@ -52,8 +52,9 @@ struct LocalPlayer {
     FixedVec hit_from;                    // ... and from where
     int hit_ticks = 0, wound_ticks = 0;   // for which a hit and a wound still belong together
 
-    int throw_start = 0;   // tick, 0 = none
-    int drop_id = 0;       // of the last request to drop a weapon
+    int throw_start = 0;        // tick, 0 = none
+    bool throw_asked = false;   // the button is down, but the grenade is not up yet
+    int drop_id = 0;            // of the last request to drop a weapon
 
     // For mission scripts; bit n stands for the weapons of category n, up to 9.
     uint32_t fired_categories = 0, blocked_categories = 0;

@@ -101,7 +101,7 @@ void client_EnterGame() {
 void client_ResetLocalState() {
     LocalPlayer& p = player_State;
     p.asked = p.saved = nullptr;
-    p.trigger_again = false;
+    p.trigger_again = p.throw_asked = false;
     p.throw_start = p.flash = p.hurt = p.fade = 0;
     player_ClearControls();
     if (player_Local && !player_Weapon()) player_SetCurrentSlot(p.selected);

@@ -96,6 +96,18 @@ TEST(Arms, AGrenadeFliesAsFastAsTheButtonWasHeld) {
     EXPECT_EQ(player_Weapon()->name, "WPN_M4AUTO") << "after the last one comes the rifle";
 }
 
+TEST(Arms, AThrowBeginsOnceTheGrenadeIsUp) {
+    ArmedGame game;
+    game.GoToOpenGround(/*pitchDegrees=*/20);
+    game.Press(ACTION_WEAPONS + wpn_GetDefByName("WPN_FRAG")->category);
+    game.Play(3);
+    game.HoldFire(140);
+    EXPECT_TRUE(player_State.throw_start);
+    inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_RELEASED);
+    game.Play(30);
+    EXPECT_TRUE(game.FlyingRound("frag"));
+}
+
 TEST(Arms, SatchelsWaitForTheDetonator) {
     ArmedGame game;
     ASSERT_TRUE(game.Fetch(SATCHELS, "WPN_SATCHEL"));

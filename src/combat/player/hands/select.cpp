@@ -121,6 +121,7 @@ static bool IsBusy(const WeaponSlot* slot, int category) {
 bool player_SelectCategory(int number) {
     if (!player_Local || !player_State.slots || number < 0 || number >= WEAPON_SLOTS || HasHandsFull()) return true;
     player_State.throw_start = 0;
+    player_State.throw_asked = false;
     int category = number / RANKS;
     const WeaponDef* current = player_Weapon();
     if (player_Local->flags & (DCB_HIDDEN | DCB_DEAD) && current) return true;

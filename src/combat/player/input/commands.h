@@ -20,5 +20,7 @@ void player_RunAction(DCB* object, WeaponSlot* slot, ActionDef* action);
 // What the fire button does while it is held; automatic weapons call it for each shot after the first.
 void player_PullTrigger();
 
+void player_TickThrow();   // once a tick: a throw that was begun too early begins once the grenade is up
+
 // 25 to 255, as the speed scale of the round. A tap throws with all their strength.
 int player_GetThrowPower(int heldTicks);

@@ -81,5 +81,6 @@ void player_ApplyInputBits() {
 void player_ClearControls() {
     player_Controls = {};
     player_State.throw_start = 0;   // the grenade stays in the hand
+    player_State.throw_asked = false;
     if (player_Local) player_ApplyInputBits();
 }

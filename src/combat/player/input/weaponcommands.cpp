@@ -96,10 +96,25 @@ int player_GetThrowPower(int heldTicks) {
     return std::clamp(std::min(heldTicks - TAP, WIND_UP) * FULL / WIND_UP, FULL / 10, FULL);
 }
 
+static bool IsThrown(const WeaponDef* w) { return w && w->flags1 & WF_POWER_THROW; }
+
+// What is in hand, or is about to be.
+static bool WillThrow() {
+    const WeaponSlot* asked = player_State.asked;
+    return IsThrown(asked && asked->weapon ? asked->weapon : player_Weapon());
+}
+
 static void BeginThrow() {
-    if (IsHoldingThrow() || SlotToFire() != player_Slot() || !wpn_IsReady(player_Slot())) return;
-    if (IsBlockedByScript(player_Weapon())) return;
+    if (IsHoldingThrow() || SlotToFire() != player_Slot()) return;
+    player_State.throw_asked = !IsThrown(player_Weapon()) || !wpn_IsReady(player_Slot());
+    if (player_State.throw_asked || IsBlockedByScript(player_Weapon())) return;
     player_State.throw_start = std::max(game_TickCount, 1);
+}
+
+void player_TickThrow() {
+    if (!player_State.throw_asked) return;
+    player_State.throw_asked = false;
+    if (MayFire() && WillThrow()) BeginThrow();
 }
 
 // A release without a running throw is nobody's.
@@ -108,14 +123,15 @@ static bool Fire() {
         game_Session.kill_list = false;   // nobody fights behind it
         if ((player_Local->flags & DCB_DEAD) || client_State.choosing_insertion)
             inp_ExecuteCommand(ACTION_RESPAWN);
-        else if (MayFire() && (player_Weapon()->flags1 & WF_POWER_THROW))
+        else if (MayFire() && WillThrow())
             BeginThrow();
         else
             player_PullTrigger();
         return true;
     }
+    bool asked = std::exchange(player_State.throw_asked, false);
     int start = std::exchange(player_State.throw_start, 0);
-    if (!start) return false;
+    if (!start) return asked;
     if (MayFire() && wpn_RequestFire(player_Slot(), ACTION_THROW, player_GetThrowPower(game_TickCount - start)))
         LookFierce();
     return true;
