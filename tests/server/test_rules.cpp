@@ -121,6 +121,25 @@ TEST_F(ServerRules, AMedicRevivesInPlaceButNotAfterAHeadShot) {
     game_Match = {};
 }
 
+// Our own client asks only for the dead; another one may ask at any time.
+TEST_F(ServerRules, WhoBeginsToWatchLeavesTheFlagWhereTheyWere) {
+    net_SetGameType(NET_LAN);
+    game_Start.game_type = GAMETYPE_CTF;
+    game_Match.mp_permanent_death = 1;
+    cfg_Settings.mpnumspectatorsmax = 2;
+    ServerPlayerSlot* carrier = Join(1);
+    DCB* flag = Make(5007);
+    carrier->player->pose.position.x = 7 * FIXED_ONE;
+    dcb_AttachCarried(carrier->player, flag);
+    server_RequestSpectating(carrier, SPAWN_ANY);
+    EXPECT_TRUE(carrier->is_spectator);
+    EXPECT_EQ(carrier->player->carried, nullptr);
+    EXPECT_EQ(flag->carrier, nullptr);
+    EXPECT_EQ(flag->pose.position.x, 7 * FIXED_ONE);
+    cfg_Settings.mpnumspectatorsmax = 0;
+    game_Match = {};
+}
+
 TEST_F(ServerRules, AnEmptyHillTakesBackASecondEachSecond) {
     game_Start.game_type = GAMETYPE_TKOTH;
     ServerPlayerSlot* king = Join(1);

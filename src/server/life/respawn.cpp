@@ -146,6 +146,7 @@ void server_RequestRespawn(ServerPlayerSlot* slot, DcbHandle spawn) {
 
 void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn, bool announce) {
     if (!slot->player) return;
+    dcb_DropCarried(slot->player);   // who asks while they live would fly away with the flag
     slot->remembered_team = std::exchange(slot->team, 0);
     slot->player->team = 0;
     slot->is_spectator = true;
