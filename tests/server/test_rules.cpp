@@ -17,6 +17,7 @@
 #include "server/slots/slots.h"
 #include "support/host.h"
 #include "world/objects/seats/places.h"
+#include "world/objects/seats/seats.h"
 #include "world/world.h"
 
 class ServerRules : public WorldTest {
@@ -138,6 +139,16 @@ TEST_F(ServerRules, WhoBeginsToWatchLeavesTheFlagWhereTheyWere) {
     EXPECT_EQ(flag->pose.position.x, 7 * FIXED_ONE);
     cfg_Settings.mpnumspectatorsmax = 0;
     game_Match = {};
+}
+
+TEST_F(ServerRules, WhoWatchesFromADeckIsNotAboard) {
+    net_SetGameType(NET_LAN);
+    DCB* boat = Make(7000);
+    ServerPlayerSlot* watcher = Join(1);
+    watcher->player->parent = watcher->player->support = boat;
+    EXPECT_EQ(dcb_CountOccupants(boat), 1);
+    server_HideSpectator(watcher->player);
+    EXPECT_EQ(dcb_CountOccupants(boat), 0);
 }
 
 TEST_F(ServerRules, AnEmptyHillTakesBackASecondEachSecond) {

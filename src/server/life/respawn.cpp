@@ -34,6 +34,7 @@ void server_ProtectPlayer(DCB* player) { player->invulnerable = game_Role.networ
 
 void server_HideSpectator(DCB* player) {
     player->flags |= DCB_HIDDEN;
+    player->parent = player->support = nullptr;   // no vehicle counts them among those aboard
     player->invulnerable = PROTECTED_FOR_GOOD;
     player->health = 1;
 }
