@@ -15,6 +15,7 @@
 #include "server/server.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
+#include "server/talk/players.h"
 #include "support/host.h"
 #include "world/objects/seats/places.h"
 #include "world/objects/seats/seats.h"
@@ -137,6 +138,25 @@ TEST_F(ServerRules, WhoBeginsToWatchLeavesTheFlagWhereTheyWere) {
     EXPECT_EQ(carrier->player->carried, nullptr);
     EXPECT_EQ(flag->carrier, nullptr);
     EXPECT_EQ(flag->pose.position.x, 7 * FIXED_ONE);
+    cfg_Settings.mpnumspectatorsmax = 0;
+    game_Match = {};
+}
+
+TEST_F(ServerRules, WhoIsOutOfTheGameStillWeighsInVotes) {
+    net_SetGameType(NET_LAN);
+    game_Match.mp_permanent_death = game_Match.puntvote = 1;
+    game_Match.votepercent = 0.7f;
+    game_Match.votenumplayersreq = 2;
+    cfg_Settings.mpnumspectatorsmax = 2;
+    ServerPlayerSlot *ann = Join(1), *bob = Join(1), *dead = Join(1);
+    server_GetHostSlot()->update_mode = UPDATE_HOST_PLAYS;
+    server_RequestSpectating(dead, SPAWN_ANY);
+    server_OnVote(ann, {bob->number});
+    server_OnVote(server_GetHostSlot(), {bob->number});
+    EXPECT_EQ(ann->vote, bob->number) << "it was carried";
+    dead->remembered_team = 0;   // as somebody who only came to watch
+    server_EvaluateVotes();
+    EXPECT_EQ(ann->vote, NO_SLOT);
     cfg_Settings.mpnumspectatorsmax = 0;
     game_Match = {};
 }
