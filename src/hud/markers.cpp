@@ -6,6 +6,7 @@
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/sides.h"
 #include <algorithm>
+#include <cstdlib>
 
 static constexpr int DIR_MARKERS = 128, TRACKED_MOST = 64;
 static constexpr int MARKER_TICKS = TICKS_PER_SECOND, TARGET_TICKS = 8 * TICKS_PER_SECOND;
@@ -21,6 +22,7 @@ static struct {
     HudDirMarker markers[DIR_MARKERS];
     HudMarkerSectors sectors;
     int last_tick = 0;
+    int last_added = -MARKER_TICKS;   // tick
     HudTrackedObject tracked[TRACKED_MOST] = {};
     int tracked_count = 0;
 } state;
@@ -37,6 +39,7 @@ int hud_SectorOf(FixedVec position, const FixedPose& viewer, int sectors) {
 
 bool hud_AddDirMarker(const DCB*, FixedVec position, int kind) {
     if (game_Match.mpattrib & RULE_NO_TRACERS) return false;
+    state.last_added = game_TickCount;
     auto free = std::ranges::find(state.markers, 0, &HudDirMarker::life);
     if (free == std::end(state.markers)) return false;
     *free = {position, MARKER_TICKS, kind};
@@ -77,9 +80,8 @@ void hud_AgeDirMarkers(int tick, const FixedPose& viewer) {
     blip_Age(elapsed);
 }
 
-bool hud_IsUnderFire() {
-    return std::ranges::any_of(state.markers, [](const HudDirMarker& marker) { return marker.life > 0; });
-}
+// By the clock, which a load may set back: without a display, and for who watches, no marker ages.
+bool hud_IsUnderFire() { return std::abs(game_TickCount - state.last_added) < MARKER_TICKS; }
 
 const HudMarkerSectors& hud_GetMarkerSectors() { return state.sectors; }
 

@@ -19,7 +19,7 @@ bool hud_AddDirMarker(const DCB* source, FixedVec position, int kind);
 // Once for each tick that is drawn; it also ages the map's blips.
 void hud_AgeDirMarkers(int tick, const FixedPose& viewer);
 
-bool hud_IsUnderFire();   // one of them is lit
+bool hud_IsUnderFire();   // one was added within the last second
 
 // Sectors count anticlockwise. Of twelve, 2 is ahead and 5 to the left.
 inline constexpr int WIDE_SECTORS = 12, FINE_SECTORS = 24;

@@ -54,6 +54,7 @@ static struct {
     std::vector<QueuedAction> queue, deferred;
     std::array<uint8_t, INPUT_ACTIONS> held{};   // an InputKind, as the commands told it
     std::bitset<INPUT_ACTIONS> down;             // as the devices have it
+    std::bitset<INPUT_ACTIONS> unheard;          // went down under a menu: their release is the menu's, too
     std::bitset<KEY_CODES> pressed;              // since the last tick, even if released again
     std::bitset<KEY_CODES> typed;                // went into a text: nothing else until they are released
     std::array<uint8_t, KEY_CODES> chord{};      // the modifiers that were held when the key went down
@@ -207,6 +208,7 @@ static void ReadAction(int command) {
     // Each notch of the wheel is a press of its own.
     bool was = input.down[index] && !(what == INPUT_MOUSE && action.mouse & (BUTTON_WHEEL_UP | BUTTON_WHEEL_DOWN));
     input.down[index] = what != INPUT_RELEASED;
+    if (!was) input.unheard[index] = input.anew && what;
     if (input.anew && what) return;   // but what was let go under a menu ends
     // In a vehicle Ctrl is for the seats' keys, and would change the gear at each change of seats.
     bool ctrl = key_IsDown(KEY_CTRL) || input.pressed[KEY_CTRL];
@@ -217,7 +219,7 @@ static void ReadAction(int command) {
         input.running = input.running == command ? 0 : command;
     else if (what && (!was || action.flags & AF_HELD))
         Queue(command, 0, what, 0, reversed);
-    else if (!what && was && action.flags & AF_RELEASE)
+    else if (!what && was && action.flags & AF_RELEASE && !input.unheard[index])
         Queue(command, 0, INPUT_RELEASED, 0, reversed);
     if (what && EndsRunning(command)) input.running = 0;
 }

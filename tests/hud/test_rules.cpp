@@ -196,6 +196,15 @@ TEST_F(HudRules, ATipWaitsUntilTheFightIsOver) {
     EXPECT_FALSE(mrclippy_IsShowing());
 }
 
+// Nobody ages the markers then, and bullets that pass the camera leave some.
+TEST_F(HudRules, WhoWatchesOrHasNoDisplayIsNotUnderFireForEver) {
+    hud_Reset();
+    hud_AddDirMarker(nullptr, game.player->pose.position, MARKER_NEAR_MISS);
+    EXPECT_TRUE(hud_IsUnderFire());
+    game_TickCount += 2 * TICKS_PER_SECOND;
+    EXPECT_FALSE(hud_IsUnderFire());
+}
+
 TEST_F(HudRules, LabelsMoveApart) {
     std::vector<ScreenRect> others;
     for (auto [label, top] : {std::pair{ScreenRect{0, 0, 40, 10}, 0},

@@ -170,6 +170,16 @@ TEST_F(InputTest, TheKillListGoesWithItsKeyOrWithTheNextTap) {
     EXPECT_TRUE(game_Session.kill_list);
 }
 
+// The press was the menu's, and so is its release.
+TEST_F(InputTest, AKeyThatWentDownUnderAMenuOpensNoList) {
+    Key(KEY_TAB, true);
+    inp_ClearControls();   // the menu closes
+    Tick();
+    Key(KEY_TAB, false);
+    Tick();
+    EXPECT_FALSE(game_Session.kill_list);
+}
+
 TEST_F(InputTest, WhoIsAskedWhetherToLeaveSaysYesOrNo) {
     auto answer = [](char letter) {
         inp_ExecuteCommand(ACTION_ASK_TO_LEAVE);

@@ -15,8 +15,10 @@
 #include "server/server.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
+#include "server/talk/players.h"
 #include "support/host.h"
 #include "world/objects/seats/places.h"
+#include "world/objects/seats/seats.h"
 #include "world/world.h"
 
 class ServerRules : public WorldTest {
@@ -119,6 +121,54 @@ TEST_F(ServerRules, AMedicRevivesInPlaceButNotAfterAHeadShot) {
     server_RequestRespawn(wounded, SPAWN_ANY);
     EXPECT_FALSE(wounded->IsPresent());   // death is permanent
     game_Match = {};
+}
+
+// Our own client asks only for the dead; another one may ask at any time.
+TEST_F(ServerRules, WhoBeginsToWatchLeavesTheFlagWhereTheyWere) {
+    net_SetGameType(NET_LAN);
+    game_Start.game_type = GAMETYPE_CTF;
+    game_Match.mp_permanent_death = 1;
+    cfg_Settings.mpnumspectatorsmax = 2;
+    ServerPlayerSlot* carrier = Join(1);
+    DCB* flag = Make(5007);
+    carrier->player->pose.position.x = 7 * FIXED_ONE;
+    dcb_AttachCarried(carrier->player, flag);
+    server_RequestSpectating(carrier, SPAWN_ANY);
+    EXPECT_TRUE(carrier->is_spectator);
+    EXPECT_EQ(carrier->player->carried, nullptr);
+    EXPECT_EQ(flag->carrier, nullptr);
+    EXPECT_EQ(flag->pose.position.x, 7 * FIXED_ONE);
+    cfg_Settings.mpnumspectatorsmax = 0;
+    game_Match = {};
+}
+
+TEST_F(ServerRules, WhoIsOutOfTheGameStillWeighsInVotes) {
+    net_SetGameType(NET_LAN);
+    game_Match.mp_permanent_death = game_Match.puntvote = 1;
+    game_Match.votepercent = 0.7f;
+    game_Match.votenumplayersreq = 2;
+    cfg_Settings.mpnumspectatorsmax = 2;
+    ServerPlayerSlot *ann = Join(1), *bob = Join(1), *dead = Join(1);
+    server_GetHostSlot()->update_mode = UPDATE_HOST_PLAYS;
+    server_RequestSpectating(dead, SPAWN_ANY);
+    server_OnVote(ann, {bob->number});
+    server_OnVote(server_GetHostSlot(), {bob->number});
+    EXPECT_EQ(ann->vote, bob->number) << "it was carried";
+    dead->remembered_team = 0;   // as somebody who only came to watch
+    server_EvaluateVotes();
+    EXPECT_EQ(ann->vote, NO_SLOT);
+    cfg_Settings.mpnumspectatorsmax = 0;
+    game_Match = {};
+}
+
+TEST_F(ServerRules, WhoWatchesFromADeckIsNotAboard) {
+    net_SetGameType(NET_LAN);
+    DCB* boat = Make(7000);
+    ServerPlayerSlot* watcher = Join(1);
+    watcher->player->parent = watcher->player->support = boat;
+    EXPECT_EQ(dcb_CountOccupants(boat), 1);
+    server_HideSpectator(watcher->player);
+    EXPECT_EQ(dcb_CountOccupants(boat), 0);
 }
 
 TEST_F(ServerRules, AnEmptyHillTakesBackASecondEachSecond) {

@@ -53,6 +53,16 @@ static void Narrow(FontPages* font) {
     }
 }
 
+// Another file makes other fonts. Where a face has only a stand-in, nothing is kept: its own may be installed any day.
+static void NoteFontFile(const std::string& face, bool bold) {
+    constexpr char STAND_IN[] = "Arial";
+    std::string drawn = sys_FindFontFile(face, bold, /*italic=*/false);
+    if (drawn.empty()) return;
+    make_Read({face, drawn});
+    bool isOwn = face == STAND_IN || drawn != sys_FindFontFile(STAND_IN, bold, /*italic=*/false);
+    if (!isOwn) make_NoteRead({face, face}, {0});   // no such file, so it has changed by the next time
+}
+
 void make_Fonts(const MakeSource& source, MakeContent* content) {
     int number = 0, screenWidth = 800;
     for (const std::string& line : make_ReadLines(source)) {
@@ -71,8 +81,7 @@ void make_Fonts(const MakeSource& source, MakeContent* content) {
         style = style.substr(0, style.find('+'));
         if (face.empty() || (style != "plain" && style != "bold"))
             make_Fail(source, number, "a font is written FILE SIZE plain|bold[+edge|+narrow] FACE");
-        std::string drawn = sys_FindFontFile(face, style == "bold", /*italic=*/false);
-        if (!drawn.empty()) make_Read({face, drawn});   // another file makes other fonts
+        NoteFontFile(face, style == "bold");
         FontPages font;
         if (!font_Rasterise(face, size, (style == "bold" ? FONT_BOLD : FONT_PLAIN) | (edged ? FONT_BORDER : FONT_PLAIN),
                             &font))

@@ -34,6 +34,7 @@ void server_ProtectPlayer(DCB* player) { player->invulnerable = game_Role.networ
 
 void server_HideSpectator(DCB* player) {
     player->flags |= DCB_HIDDEN;
+    player->parent = player->support = nullptr;   // no vehicle counts them among those aboard
     player->invulnerable = PROTECTED_FOR_GOOD;
     player->health = 1;
 }
@@ -146,6 +147,7 @@ void server_RequestRespawn(ServerPlayerSlot* slot, DcbHandle spawn) {
 
 void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn, bool announce) {
     if (!slot->player) return;
+    dcb_DropCarried(slot->player);   // who asks while they live would fly away with the flag
     slot->remembered_team = std::exchange(slot->team, 0);
     slot->player->team = 0;
     slot->is_spectator = true;

@@ -82,12 +82,12 @@ void server_ForgetVotes(int against) {
         if (slot.vote == against) slot.vote = NO_SLOT;
 }
 
-static int CountVoters() { return static_cast<int>(std::ranges::count_if(server_Slots(), server_TakesPart)); }
+// Also who is out of the game for good: else two of the last three could throw out the third.
+static bool HasVote(const ServerPlayerSlot& slot) { return server_IsPlayerSlot(slot) && slot.HasPlayed(); }
+static int CountVoters() { return static_cast<int>(std::ranges::count_if(server_Slots(), HasVote)); }
 
 static int CountVotes(const ServerPlayerSlot& against) {
-    auto isAgainst = [&](const ServerPlayerSlot& slot) {
-        return server_TakesPart(slot) && slot.vote == against.number;
-    };
+    auto isAgainst = [&](const ServerPlayerSlot& slot) { return HasVote(slot) && slot.vote == against.number; };
     return static_cast<int>(std::ranges::count_if(server_Slots(), isAgainst));
 }
 
