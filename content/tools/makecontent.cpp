@@ -12,6 +12,7 @@
 #include <ranges>
 #include <set>
 #include <unistd.h>
+#include <utility>
 
 namespace fs = std::filesystem;
 
@@ -104,7 +105,7 @@ void MakeContent::Take(MakeContent&& made) {
 // An archive of some of the files, which goes with the maker's end.
 struct Lent {
     fs::path path;
-    size_t files = 0;
+    size_t files = SIZE_MAX;   // none made yet
     ~Lent() { fs::remove(path); }
 };
 
@@ -113,13 +114,13 @@ void make_WithArchive(const MakeContent& content, std::string_view sources, cons
     Lent& lent = all[std::string(sources)];
     auto isWanted = [&](const auto& entry) { return entry.second.source.starts_with(sources); };
     size_t count = static_cast<size_t>(std::ranges::count_if(content.files, isWanted));
-    if (lent.path.empty() || lent.files != count) {
+    if (lent.path.empty())
+        lent.path = fs::temp_directory_path() /
+                    ("content-" + std::to_string(getpid()) + "-" + std::to_string(all.size()) + ".pff");
+    if (std::exchange(lent.files, count) != count) {
         std::vector<PffFile> made;
         for (const auto& [name, file] : content.files | std::views::filter(isWanted)) made.push_back({name, file.data});
         Bytes archive = pff_Build(made);
-        lent.files = count;
-        lent.path = fs::temp_directory_path() /
-                    ("content-" + std::to_string(getpid()) + "-" + std::to_string(all.size()) + ".pff");
         std::ofstream(lent.path, std::ios::binary)
             .write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
     }
