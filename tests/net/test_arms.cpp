@@ -324,6 +324,24 @@ TEST_F(ArmsTogether, WhoDiesAtAGunLeavesTheRifleBesideIt) {
 static bool bled;   // in the member
 
 // All have the number of one side, but nobody has a comrade.
+// Some classes bear more than others.
+TEST_F(ArmsTogether, WhoIsUnhurtIsSoInTheNextClass) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    auto lacks = [&](int characterClass) {
+        return host->Ask(
+            [](DcbHandle who, int next) {
+                DCB* player = dcb_FromHandle(who);
+                server_SetClass(server_FindSlotByDcb(player), next);
+                return dcb_GetMaxHealth(player) - player->health;
+            },
+            HandleOf(*guest), characterClass);
+    };
+    for (int characterClass = FIRST_CLASS; characterClass <= LAST_CLASS; ++characterClass)
+        EXPECT_EQ(lacks(characterClass), 0) << characterClass;
+    host->Ask([](DcbHandle who) { dcb_FromHandle(who)->health = 10; }, HandleOf(*guest));
+    EXPECT_GT(lacks(FIRST_CLASS), 0);
+}
+
 TEST_F(ArmsTogether, WithoutSidesOneSparesOnlyOneself) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     auto fights = [](DcbHandle other) {

@@ -5,6 +5,7 @@
 #include "net/session/send.h"
 #include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/persondcb.h"
 #include <utility>
 
@@ -55,8 +56,10 @@ void server_ReloadSlotWeapons(ServerPlayerSlot* slot) {
 void server_SetClass(ServerPlayerSlot* slot, int characterClass) {
     if (!slot->player) return;
     slot->player_class = static_cast<uint32_t>(characterClass);
+    bool isUnhurt = slot->player->health > 0 && slot->player->health >= dcb_GetMaxHealth(slot->player);
     bool changes = std::exchange(slot->player->character_class, characterClass) != characterClass;
     charattr_Dress(slot->player);
+    if (isUnhurt) slot->player->health = static_cast<int16_t>(dcb_GetMaxHealth(slot->player));   // classes differ
     if (changes) net_Send(Relayed(TO_REMOTE_PLAYERS), server_DescribePlayer(*slot, INFO_CLASS));
 }
 

@@ -50,6 +50,7 @@ static void DrawHint(const std::string& text) {
 static void DrawSupplyHint(const PersonDcb& player) {
     const DCB* bay = player.support;
     bool inBay = (player.flags & DCB_IN_VEHICLE_BAY) && (!bay || bay->team == 0 || bay->team == player.team);
+    if (hud_IsSpectating()) return;
     if (player_MayChooseWeapons() && !mainmenu_IsInGameMenuUp())
         DrawHint(txt_Fill(hud_Text("STROVER_ARMORY_INFO"), {inp_FormatBinding(ACTION_USE)}));
     else if (inBay)

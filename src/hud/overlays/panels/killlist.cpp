@@ -121,7 +121,8 @@ static void DrawRow(Column* column, const ClientScoreRow& row, int top) {
     hud_DrawText({column->x, y}, RowText(row), text_Fonts.plain, column->colour, ALIGN_LEFT, FONT_TAGS_OFF);
 }
 
-static void DrawRows(int top) {
+// Returns how many pages there are.
+static int DrawRows(int top) {
     int height = std::max(BOTTOM - top, ROW_STEP);
     auto count = static_cast<int>(Board().rows.size());
     int pages = std::max((count + height / ROW_STEP - 1) / (height / ROW_STEP), 1);
@@ -152,11 +153,12 @@ static void DrawRows(int top) {
     Column watchers = {WATCHERS, std::max(below, y) + ROW_STEP, 0, game_TextColour()};
     for (const ClientScoreRow& row : Board().rows)
         if (row.spectator) DrawRow(&watchers, row, top);
+    return pages;
 }
 
 void overlay_DrawKillList() {
     text_DrawStdBox({20, 78, 1004, 628}, hud_Text("STROVER_KILLLIST", "!Kill List"));
-    DrawRows(DrawHeader() + 20);
+    if (DrawRows(DrawHeader() + 20) < 2) return;
     hud_DrawText({MIDDLE, 510}, text_GetKeyHelpString("Text", "CHANGE_SCREEN", "!PgUp and PgDn to change pages"),
                  text_Fonts.bold, COLOUR_YELLOW, ALIGN_CENTRED);
 }
