@@ -81,6 +81,7 @@ TEST_F(Cycle, ASecondPlayingSwitchesTheSides) {
     server_SetSlotTeam(ann, 2);
     server_SetSlotTeam(bob, 0);   // who died, watches, and comes back with the next game
     bob->remembered_team = 1;
+    bob->is_spectator = true;
     struct {
         const char* mission;
         int hosts_team;

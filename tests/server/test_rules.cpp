@@ -9,6 +9,7 @@
 #include "server/life/respawn.h"
 #include "server/rules/missionscore.h"
 #include "server/rules/places/capture.h"
+#include "server/rules/places/flags.h"
 #include "server/rules/places/takeover.h"
 #include "server/rules/places/zones.h"
 #include "server/rules/teams.h"
@@ -171,6 +172,21 @@ TEST_F(ServerRules, WhoWatchesFromADeckIsNotAboard) {
     EXPECT_EQ(dcb_CountOccupants(boat), 0);
 }
 
+TEST_F(ServerRules, AFlagThatLiesGoesHomeAfterAMinute) {
+    game_Start.game_type = GAMETYPE_CTF;
+    DCB* flag = Make(ITEM_ID_FLAG_TEAM_2);
+    server_ListFlags();
+    flag->pose.position.x += 50 * FIXED_ONE;
+    auto lies = [&](int seconds) {
+        for (int tick = 0; tick < seconds * TICKS_PER_SECOND; ++tick) server_FlagTick();
+        return flag->pose.position.x != 0;
+    };
+    EXPECT_TRUE(lies(59));
+    EXPECT_FALSE(lies(2));
+    game_Start.game_type = GAMETYPE_DM;
+    server_ListFlags();
+}
+
 TEST_F(ServerRules, AnEmptyHillTakesBackASecondEachSecond) {
     game_Start.game_type = GAMETYPE_TKOTH;
     ServerPlayerSlot* king = Join(1);
@@ -203,7 +219,10 @@ TEST_F(ServerRules, ZonesAreTakenInOrderAndWeakenUnderAttack) {
     server_Zones.Rebuild();
     EXPECT_EQ(server_Zones.TeamZoneMask(2), 0b0100u);   // what serves in a zone that both hold serves neither
     EXPECT_EQ(server_Zones.TeamZoneMask(1), 0b0010u);
-    shared->item = nullptr;
+    DCB* beyond = MakePoint(4, 2);
+    server_Zones.Rebuild();
+    EXPECT_FALSE(server_Zones.CanTakeZone(1, beyond)) << "half a zone leads nowhere";
+    shared->item = beyond->item = nullptr;
     server_Zones.Rebuild();
 
     game_Session.time_left = game_Match.time_limit * TICKS_PER_MINUTE;

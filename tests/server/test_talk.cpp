@@ -185,6 +185,8 @@ TEST_F(Talk, OneKillOfTheirOwnSideTooManySendsAPlayerAway) {
     game_Match.maxfriendlykills = -1;
     EXPECT_FALSE(isSentAwayAfter(ann, 1000));
     stats_SetCounter(&ann.slot->stats, STAT_FRIENDLY_KILLS, 0);
+    stats_SetCounter(&ann.slot->stats, STAT_SUICIDES, 9);
+    EXPECT_FALSE(isSentAwayAfter(ann, 0));
     game_Match.maxfriendlykills = 2;
     EXPECT_FALSE(isSentAwayAfter(bob, 2));
     EXPECT_TRUE(isSentAwayAfter(bob, 3));

@@ -173,6 +173,7 @@ TEST(Screens, IntoAMissionAndOutOfItAgainAndAgain) {
     ProblemLog problems;
     MenuProgram program(WIDTH, HEIGHT);
     program.Click("PLAY_ALONE");
+    program.MoveTo(program.Middle("BACK"));   // the pointer belongs to the picture
     Picture before = program.Draw();
     for (int round = 0; round < 2; ++round) {
         program.ChooseMission();
@@ -193,6 +194,7 @@ TEST(Screens, IntoAMissionAndOutOfItAgainAndAgain) {
     program.Key(KEY_ESCAPE);
     game_Start.mission_file.clear();   // on which the list would stand
     program.Click("PLAY_ALONE");
+    program.MoveTo(program.Middle("BACK"));
     EXPECT_TRUE(LookAlike(program.Draw(), before));   // pictures, frames and letters have come back
     {
         SoundRecorder recorder;
