@@ -64,7 +64,7 @@ all_shards=0
 for folder in "$@"; do all_shards=$((all_shards + $(shards_of "$folder"))); done
 # Those that take long start first: none of them is left for the end, when the other cores have nothing to do.
 for folder in "$@"; do
-    [[ " menu net play hud render " = *" $folder "* ]] && turn=1 || turn=2
+    case $folder in play) turn=1 ;; menu|net|hud|render) turn=2 ;; *) turn=3 ;; esac
     count=$(shards_of "$folder")
     for ((shard = 0; shard < count; shard++)); do echo "$turn $folder $shard $count"; done
 done | sort -sn -k1,1 | cut -d' ' -f2- |
