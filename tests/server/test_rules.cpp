@@ -187,6 +187,33 @@ TEST_F(ServerRules, AFlagThatLiesGoesHomeAfterAMinute) {
     server_ListFlags();
 }
 
+TEST_F(ServerRules, AFlagCountsAtTheOwnBayAlone) {
+    game_Start.game_type = GAMETYPE_CTF;
+    auto put = [](int id, int metresEast) {
+        DCB* object = Make(id);
+        object->pose.position.x = metresEast * FIXED_ONE;
+        if (VehicleDcb* flag = dcb_AsVehicle(object)) flag->spawn_pose = object->pose;
+        return object;
+    };
+    put(ITEM_ID_BAY_TEAM_1, 100);
+    put(ITEM_ID_BAY_TEAM_2, 200);
+    put(ITEM_ID_FLAG_TEAM_1, 300);
+    DCB* theirs = put(ITEM_ID_FLAG_TEAM_2, 400);
+    server_ListFlags();
+    DCB* runner = Join(1)->player;
+    auto carriesAt = [&](int metresEast) {
+        runner->pose.position.x = metresEast * FIXED_ONE;
+        server_FlagTick();
+        return runner->carried;
+    };
+    EXPECT_EQ(carriesAt(300), nullptr) << "their own stays";
+    EXPECT_EQ(carriesAt(400), theirs);
+    EXPECT_EQ(carriesAt(200), theirs);
+    EXPECT_EQ(carriesAt(100), nullptr);
+    game_Start.game_type = GAMETYPE_DM;
+    server_ListFlags();
+}
+
 TEST_F(ServerRules, AnEmptyHillTakesBackASecondEachSecond) {
     game_Start.game_type = GAMETYPE_TKOTH;
     ServerPlayerSlot* king = Join(1);
