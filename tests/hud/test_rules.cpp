@@ -350,11 +350,11 @@ TEST_F(HudRules, NumbersFromOutsideAreChecked) {
     EXPECT_EQ(hud_SystemLog.lines[0].text, "New objective:");
     hud_ApplyDeclutterLevel(DECLUTTER_ALL);
     hud_SetElementSwitch(HUD_FLASHES, 5);
-    EXPECT_FALSE(hud_IsGroupShown(HUDDECLUT_SPINMAP));
+    EXPECT_FALSE(hud_IsGroupShown(HUDDECLUT_XHAIRS));
     hud_SetElementSwitch(FLASH_WAYPOINT, 50);
     hud_TickMessageTimers(game_TickCount + 20);
     EXPECT_EQ(hud_GetFlash(FLASH_WAYPOINT), 30);
-    EXPECT_TRUE(hud_IsGroupShown(HUDDECLUT_SPINMAP));
+    EXPECT_TRUE(hud_IsGroupShown(HUDDECLUT_XHAIRS));
 }
 
 TEST_F(HudRules, ASavedGameKeepsHiddenWaypoints) {
