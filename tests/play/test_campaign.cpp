@@ -268,6 +268,12 @@ TEST_P(CampaignClock, BeatsWhoDoesNothing) {
 INSTANTIATE_TEST_SUITE_P(Missions, CampaignClock,
                          testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms", "tarn4.bms", "tarn5.bms", "tarn6.bms"));
 
+// Up to the step that ends with this message. Returns what went wrong, or nothing.
+static std::string WalkUntil(Walker* walker, const std::vector<WalkStep>& steps, std::string_view message) {
+    auto last = std::ranges::find_if(steps, [&](const WalkStep& s) { return s.message && s.message == message; });
+    return walker->Run({steps.begin(), last + 1}).failed;
+}
+
 // Who has met the first goal of the first mission may take all day.
 TEST(CampaignPatience, LastsOnceTheFirstGoalIsMet) {
     PlayedGame game("tarn1.bms", 0, 0);
@@ -275,10 +281,7 @@ TEST(CampaignPatience, LastsOnceTheFirstGoalIsMet) {
     game.EndTruce();
     Walker walker(&game);
     walker.invincible = true;
-    auto gate = std::ranges::find_if(FIRST_LIGHT, [](const WalkStep& s) {
-        return s.message && std::string_view(s.message) == "The west end is yours";
-    });
-    ASSERT_EQ(walker.Run({FIRST_LIGHT.begin(), gate + 1}).failed, "");
+    ASSERT_EQ(WalkUntil(&walker, FIRST_LIGHT, "The west end is yours"), "");
     walker.Idle(1230);
     EXPECT_FALSE(game_Session.game_over);
 }
@@ -469,10 +472,7 @@ TEST(CampaignLorry, DrivesToTheCampOfFirstLightOnceShotsFall) {
     game.EndTruce();
     Walker walker(&game);
     walker.invincible = true;
-    auto gate = std::ranges::find_if(FIRST_LIGHT, [](const WalkStep& s) {
-        return s.message && std::string_view(s.message) == "The west end is yours";
-    });
-    ASSERT_EQ(walker.Run({FIRST_LIGHT.begin(), gate + 1}).failed, "");
+    ASSERT_EQ(WalkUntil(&walker, FIRST_LIGHT, "The west end is yours"), "");
     walker.Idle(40);
     const DCB* lorry = obj_FindBySsn(POOL_MOVING, LORRY);
     FixedVec place = lorry->pose.position;
@@ -495,9 +495,7 @@ TEST(CampaignWaypoints, LeadOnByRoadOrByWaterInIron) {
         game.EndTruce();
         Walker walker(&game);
         walker.invincible = true;
-        auto last =
-            std::ranges::find_if(way.steps, [&](const WalkStep& s) { return s.message && s.message == way.decided; });
-        ASSERT_EQ(walker.Run({way.steps.begin(), last + 1}).failed, "");
+        ASSERT_EQ(WalkUntil(&walker, way.steps, way.decided), "");
         game.Play(20);
         ASSERT_TRUE(player_Goals.selected);
         EXPECT_EQ(player_Goals.selected->ssn, way.next) << way.decided;
