@@ -70,11 +70,9 @@ void server_TickTeamRecords() {
 
 // --- Changing sides
 
-static int CountImbalance() {
-    int difference = 0;
-    for (const ServerPlayerSlot& slot : server_Slots())
-        if (server_TakesPart(slot)) difference += slot.team == 1 ? 1 : slot.team == 2 ? -1 : 0;
-    return difference;
+int server_CountOnTeam(int team) {
+    auto playsThere = [team](const auto& slot) { return server_TakesPart(slot) && slot.team == team; };
+    return static_cast<int>(std::ranges::count_if(server_Slots(), playsThere));
 }
 
 bool server_MayPlayFor(const ServerPlayerSlot& slot, int team) {
@@ -87,17 +85,19 @@ std::string server_DescribeNewSide(const std::string& player, int team) {
     return game_IsTeamGame() && (team == 1 || team == 2) ? txt_Fill(text_GetGameString("Server", key), {player}) : "";
 }
 
-// Who came last moves first.
+// Who came last moves first. When all have ended up on one side they move even where the host deals no sides: there
+// would be nobody to play against.
 void server_BalanceSides() {
     int type = game_Start.game_type, last = std::exchange(server_State.last_game_type, type);
     if (!game_Role.network_game || !gametype_HasSides(type)) return;
     bool sidesAreNew = !gametype_HasSides(last);
-    if (!sidesAreNew && !game_Match.autobalance) return;
+    int blue = server_CountOnTeam(1), red = server_CountOnTeam(2), imbalance = blue - red;
+    bool lacksOne = server_CountSides() == 2 && (!blue || !red);
+    if (!sidesAreNew && !lacksOne && !game_Match.autobalance) return;
     std::vector<ServerPlayerSlot*> latest;
     for (ServerPlayerSlot& slot : server_Slots())
         if (server_TakesPart(slot) && !slot.is_host_slot) latest.push_back(&slot);
     std::ranges::stable_sort(latest, std::greater(), &ServerPlayerSlot::add_tick);
-    int imbalance = CountImbalance();
     for (ServerPlayerSlot* slot : latest) {
         if (std::abs(imbalance) <= 1) return;
         int larger = imbalance > 0 ? 1 : 2;

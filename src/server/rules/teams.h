@@ -28,7 +28,8 @@ void server_LeaveFireTeam(ServerPlayerSlot* slot);
 bool server_MayPlayFor(const ServerPlayerSlot& slot, int team);            // they know its password, if it has one
 std::string server_DescribeNewSide(const std::string& player, int team);   // "" without sides
 
-int server_CountSides();   // of this game: 0, 2 or 4
+int server_CountSides();            // of this game: 0, 2 or 4
+int server_CountOnTeam(int team);   // who play for it, with or without a connection
 int server_GetTeamResult(int team);
 int server_GetSlotResult(ServerPlayerSlot* slot);       // what ranks them in this game type
 void server_ScoreZoneEvent(DCB* point, DCB* claimer);   // a takeover: for them, or for all of their team who are there
