@@ -168,6 +168,7 @@ static void LeaveMission(ServerPlayerSlot* slot) {
     slot->fire_clock = {};
     slot->medic_requested = slot->respawn_in_place = slot->has_dropped = false;
     slot->dead_seconds = slot->breath_counter = slot->zone_bits = 0;
+    slot->vote = NO_SLOT;   // the players' page forgets it, too
     slot->zone_seconds = slot->zone_stay_seconds = 0;
     slot->setup_step = slot->world_step = slot->world_cursor = 0;
     stats_Init(&slot->stats);

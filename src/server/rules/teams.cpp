@@ -16,6 +16,7 @@
 #include "server/server.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include <cstdlib>
 #include <utility>
@@ -118,7 +119,8 @@ void server_LeaveFireTeam(ServerPlayerSlot* slot) {
 }
 
 static void MoveSlot(ServerPlayerSlot* slot, int team) {
-    server_LeaveFireTeam(slot);   // while their old side still hears of it
+    dcb_DropCarried(slot->player);   // else they would carry home what is their own side's from now on
+    server_LeaveFireTeam(slot);      // while their old side still hears of it
     server_SetSlotTeam(slot, team);
     stats_Reset(&slot->stats);
     slot->replication = {};
