@@ -13,6 +13,7 @@
 #include "net/session/send.h"
 #include "net/session/session.h"
 #include "server/rules/places/zones.h"
+#include "server/rules/spawn/spawnqueues.h"
 #include "server/server.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
@@ -120,6 +121,7 @@ void server_LeaveFireTeam(ServerPlayerSlot* slot) {
 
 static void MoveSlot(ServerPlayerSlot* slot, int team) {
     dcb_DropCarried(slot->player);   // else they would carry home what is their own side's from now on
+    spawn_RemoveFromQueues(slot);    // they would come back in a vehicle of the enemy
     server_LeaveFireTeam(slot);      // while their old side still hears of it
     server_SetSlotTeam(slot, team);
     stats_Reset(&slot->stats);
