@@ -132,6 +132,7 @@ static void MergeSides() {
 void server_SetupMissionSlots() {
     MergeSides();
     server_BalanceSides();
+    server_PartFireTeams();
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.in_use) continue;
         if (slot.is_host_slot) slot.loadout_block = game_Start.loadout;

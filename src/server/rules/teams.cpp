@@ -119,6 +119,15 @@ void server_LeaveFireTeam(ServerPlayerSlot* slot) {
         if (member.in_use && member.fire_team_leader == slot->number) server_LeaveFireTeam(&member);
 }
 
+void server_PartFireTeams() {
+    for (ServerPlayerSlot& slot : server_Slots()) {
+        const ServerPlayerSlot* leader = server_GetSlot(slot.fire_team_leader);
+        if (leader && game_IsTeamGame() && leader->team == slot.team) continue;
+        slot.fire_team_leader = NO_SLOT;
+        slot.fire_team_role = 0;
+    }
+}
+
 static void MoveSlot(ServerPlayerSlot* slot, int team) {
     dcb_DropCarried(slot->player);   // else they would carry home what is their own side's from now on
     spawn_RemoveFromQueues(slot);    // they would come back in a vehicle of the enemy

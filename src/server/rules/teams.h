@@ -23,6 +23,7 @@ void server_LoadTeamNames();                        // at start-up
 void server_ResetTeamRecords();                     // all but the names
 
 void server_BalanceSides();                         // at mission start, before the players have objects
+void server_PartFireTeams();                        // after it: nobody follows an enemy
 void server_SetPlayerTeam(DCB* object, int team);   // of any object, and tells the clients
 void server_LeaveFireTeam(ServerPlayerSlot* slot);
 bool server_MayPlayFor(const ServerPlayerSlot& slot, int team);            // they know its password, if it has one

@@ -116,3 +116,16 @@ TEST_F(Endings, NewSidesAreBalancedAndOldOnesWhereTheHostWantsIt) {
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211111");
     server_State.last_game_type = 0;
 }
+
+TEST_F(Endings, NobodyFollowsAnEnemyIntoTheNextMatch) {
+    ServerPlayerSlot *leader = Join(1), *mate = Join(1), *moved = Join(1);
+    auto follow = [&](GameType next) {
+        for (ServerPlayerSlot* slot : {mate, moved}) slot->fire_team_leader = static_cast<uint8_t>(leader->number);
+        moved->team = 2;
+        game_Start.game_type = next;
+        server_PartFireTeams();
+        return std::pair(mate->fire_team_leader != NO_SLOT, moved->fire_team_leader != NO_SLOT);
+    };
+    EXPECT_EQ(follow(GAMETYPE_TDM), std::pair(true, false));
+    EXPECT_EQ(follow(GAMETYPE_DM), std::pair(false, false));
+}
