@@ -132,6 +132,7 @@ static void MergeSides() {
 void server_SetupMissionSlots() {
     MergeSides();
     server_BalanceSides();
+    server_PartFireTeams();
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.in_use) continue;
         if (slot.is_host_slot) slot.loadout_block = game_Start.loadout;
@@ -168,6 +169,7 @@ static void LeaveMission(ServerPlayerSlot* slot) {
     slot->fire_clock = {};
     slot->medic_requested = slot->respawn_in_place = slot->has_dropped = false;
     slot->dead_seconds = slot->breath_counter = slot->zone_bits = 0;
+    slot->vote = NO_SLOT;   // the players' page forgets it, too
     slot->zone_seconds = slot->zone_stay_seconds = 0;
     slot->setup_step = slot->world_step = slot->world_cursor = 0;
     stats_Init(&slot->stats);

@@ -60,6 +60,23 @@ TEST(Players, GetTheSideThatTheyAskForAndMayChangeIt) {
     EXPECT_EQ(guest.Ask([] { return client_State.last_notice; }), side) << "the death screen shows it";
 }
 
+TEST(Players, AreNotAllOnOneSideInTheNextMatch) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_tdm.bms", .lines = "startdelay 0\n"});
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(host); }));
+    PartyMember& guest = party.Join("Vic");
+    auto team = [] { return int{player_Local->team}; };
+    int hosts = host.Ask(team);
+    guest.Ask([](int side) { net_JoinTarget.side = static_cast<int8_t>(side); }, hosts - 1);
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(guest); }));
+    ASSERT_EQ(guest.Ask(team), hosts);
+    EndGame(host);
+    ASSERT_TRUE(party.Until([&] { return !guest.Ask([] { return client_State.entered; }); }, 20));
+    ASSERT_TRUE(party.Until([&] { return Come(guest); }, 60));
+    EXPECT_EQ(guest.Ask(team), 3 - hosts);
+    EXPECT_TRUE(party.Until([&] { return guest.HasRead("You have changed sides, so that they are even."); }, 5));
+}
+
 TEST(Players, DieAndComeBackAlsoInTheCountDown) {
     Party party;
     PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 60\n"});

@@ -12,6 +12,7 @@
 #include "server/rules/places/flags.h"
 #include "server/rules/places/takeover.h"
 #include "server/rules/places/zones.h"
+#include "server/rules/teamkills.h"
 #include "server/rules/teams.h"
 #include "server/server.h"
 #include "server/slots/admit.h"
@@ -162,6 +163,28 @@ TEST_F(ServerRules, WhoIsOutOfTheGameStillWeighsInVotes) {
     game_Match = {};
 }
 
+TEST_F(ServerRules, AVoteEndsWithItsMission) {
+    game_Match.puntvote = 1;
+    ServerPlayerSlot *ann = Join(1), *bob = Join(1);
+    server_OnVote(ann, {bob->number});
+    EXPECT_EQ(ann->vote, bob->number);
+    server_ClearMissionState();
+    EXPECT_EQ(ann->vote, NO_SLOT);
+    game_Match = {};
+}
+
+TEST_F(ServerRules, NobodyTakesAClassThatTheHostForbids) {
+    ServerPlayerSlot* guest = Join(1, /*characterClass=*/8);
+    server_State.start_countdown = 10;
+    cfg_Settings.avail_class[6] = 0;
+    for (int asked : {6, 4, 10}) server_OnClass(guest, {asked});
+    EXPECT_EQ(guest->player->character_class, 8);
+    server_OnClass(guest, {7});
+    EXPECT_EQ(guest->player->character_class, 7);
+    cfg_Settings = {};
+    server_State.start_countdown = 0;
+}
+
 TEST_F(ServerRules, WhoWatchesFromADeckIsNotAboard) {
     net_SetGameType(NET_LAN);
     DCB* boat = Make(7000);
@@ -187,6 +210,30 @@ TEST_F(ServerRules, AFlagThatLiesGoesHomeAfterAMinute) {
     server_ListFlags();
 }
 
+TEST_F(ServerRules, WhoKeepsAFlagTooLongLosesItAndTheirLife) {
+    net_SetGameType(NET_LAN);
+    game_Start.game_type = GAMETYPE_CTF;
+    PersonDcb* runner = Join(1)->player;
+    DCB* flag = Make(ITEM_ID_FLAG_TEAM_2);
+    auto keeps = [&](int seconds) {
+        while (seconds-- > 0) server_TeamKillCheck();
+        return runner->carried == flag && runner->health > 0;
+    };
+    dcb_AttachCarried(runner, flag);
+    EXPECT_TRUE(keeps(1000)) << "the host has set no limit";
+    game_Match.flag_carry_time = 10;
+    dcb_DropCarried(runner);
+    server_TeamKillCheck();
+    dcb_AttachCarried(runner, flag);
+    EXPECT_TRUE(keeps(9)) << "it counts from when they took it up";
+    runner->pose.position.x = 50 * FIXED_ONE;
+    EXPECT_FALSE(keeps(1));
+    EXPECT_EQ(runner->carried, nullptr);
+    EXPECT_LT(runner->health, 0);
+    EXPECT_EQ(flag->pose.position.x, 0) << "it is home";
+    game_Match = {};
+}
+
 TEST_F(ServerRules, AFlagCountsAtTheOwnBayAlone) {
     game_Start.game_type = GAMETYPE_CTF;
     auto put = [](int id, int metresEast) {
@@ -210,6 +257,10 @@ TEST_F(ServerRules, AFlagCountsAtTheOwnBayAlone) {
     EXPECT_EQ(carriesAt(400), theirs);
     EXPECT_EQ(carriesAt(200), theirs);
     EXPECT_EQ(carriesAt(100), nullptr);
+
+    dcb_AttachCarried(runner, theirs);
+    server_SetPlayerTeam(runner, 2);
+    EXPECT_EQ(runner->carried, nullptr) << "it is their own now";
     game_Start.game_type = GAMETYPE_DM;
     server_ListFlags();
 }

@@ -153,6 +153,14 @@ TEST_F(Talk, EnoughVotesSendAPlayerAway) {
     Settle();
     EXPECT_EQ(read(), off);
     game_Match.puntvote = 1;
+    game_Match.votenumplayersreq = 5;
+    for (Guest* guest : {&ann, &bob}) guest->Send(VoteRequest{red.slot->number});
+    Settle();
+    EXPECT_TRUE(red.line->connected) << "the host and three guests are too few";
+    off += "It takes 5 players to vote somebody out.\n";
+    for (Guest* guest : {&ann, &bob}) guest->Send(VoteRequest{});
+    Settle();
+    game_Match.votenumplayersreq = 4;
     ann.Send(VoteRequest{red.slot->number});
     ann.Send(VoteRequest{red.slot->number});
     Settle();

@@ -133,7 +133,6 @@ struct RadioRequest : CallBody {
 };
 struct EmoteRequest : CallBody {
     static constexpr uint8_t ID = 20;
-    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
 };
 // | code, 1 | speaker's index among the people, 1 | index of the place where they are, -1 for none; 2 |
 struct RadioCallMessage {

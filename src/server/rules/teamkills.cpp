@@ -17,6 +17,7 @@ static void CountCarrying(ServerPlayerSlot* slot) {
     if (!game_Match.flag_carry_time || slot->carry_seconds < game_Match.flag_carry_time) return;
     slot->carry_seconds = 0;
     server_ReturnFlag(carried);
+    slot->player->last_attacker = nullptr;   // nobody has stopped them
     slot->player->health = -1;
 }
 

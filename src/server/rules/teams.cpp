@@ -13,9 +13,11 @@
 #include "net/session/send.h"
 #include "net/session/session.h"
 #include "server/rules/places/zones.h"
+#include "server/rules/spawn/spawnqueues.h"
 #include "server/server.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include <cstdlib>
 #include <utility>
@@ -70,11 +72,9 @@ void server_TickTeamRecords() {
 
 // --- Changing sides
 
-static int CountImbalance() {
-    int difference = 0;
-    for (const ServerPlayerSlot& slot : server_Slots())
-        if (server_TakesPart(slot)) difference += slot.team == 1 ? 1 : slot.team == 2 ? -1 : 0;
-    return difference;
+int server_CountOnTeam(int team) {
+    auto playsThere = [team](const auto& slot) { return server_TakesPart(slot) && slot.team == team; };
+    return static_cast<int>(std::ranges::count_if(server_Slots(), playsThere));
 }
 
 bool server_MayPlayFor(const ServerPlayerSlot& slot, int team) {
@@ -87,17 +87,19 @@ std::string server_DescribeNewSide(const std::string& player, int team) {
     return game_IsTeamGame() && (team == 1 || team == 2) ? txt_Fill(text_GetGameString("Server", key), {player}) : "";
 }
 
-// Who came last moves first.
+// Who came last moves first. When all have ended up on one side they move even where the host deals no sides: there
+// would be nobody to play against.
 void server_BalanceSides() {
     int type = game_Start.game_type, last = std::exchange(server_State.last_game_type, type);
     if (!game_Role.network_game || !gametype_HasSides(type)) return;
     bool sidesAreNew = !gametype_HasSides(last);
-    if (!sidesAreNew && !game_Match.autobalance) return;
+    int blue = server_CountOnTeam(1), red = server_CountOnTeam(2), imbalance = blue - red;
+    bool lacksOne = server_CountSides() == 2 && (!blue || !red);
+    if (!sidesAreNew && !lacksOne && !game_Match.autobalance) return;
     std::vector<ServerPlayerSlot*> latest;
     for (ServerPlayerSlot& slot : server_Slots())
         if (server_TakesPart(slot) && !slot.is_host_slot) latest.push_back(&slot);
     std::ranges::stable_sort(latest, std::greater(), &ServerPlayerSlot::add_tick);
-    int imbalance = CountImbalance();
     for (ServerPlayerSlot* slot : latest) {
         if (std::abs(imbalance) <= 1) return;
         int larger = imbalance > 0 ? 1 : 2;
@@ -117,8 +119,19 @@ void server_LeaveFireTeam(ServerPlayerSlot* slot) {
         if (member.in_use && member.fire_team_leader == slot->number) server_LeaveFireTeam(&member);
 }
 
+void server_PartFireTeams() {
+    for (ServerPlayerSlot& slot : server_Slots()) {
+        const ServerPlayerSlot* leader = server_GetSlot(slot.fire_team_leader);
+        if (leader && game_IsTeamGame() && leader->team == slot.team) continue;
+        slot.fire_team_leader = NO_SLOT;
+        slot.fire_team_role = 0;
+    }
+}
+
 static void MoveSlot(ServerPlayerSlot* slot, int team) {
-    server_LeaveFireTeam(slot);   // while their old side still hears of it
+    dcb_DropCarried(slot->player);   // else they would carry home what is their own side's from now on
+    spawn_RemoveFromQueues(slot);    // they would come back in a vehicle of the enemy
+    server_LeaveFireTeam(slot);      // while their old side still hears of it
     server_SetSlotTeam(slot, team);
     stats_Reset(&slot->stats);
     slot->replication = {};

@@ -23,12 +23,14 @@ void server_LoadTeamNames();                        // at start-up
 void server_ResetTeamRecords();                     // all but the names
 
 void server_BalanceSides();                         // at mission start, before the players have objects
+void server_PartFireTeams();                        // after it: nobody follows an enemy
 void server_SetPlayerTeam(DCB* object, int team);   // of any object, and tells the clients
 void server_LeaveFireTeam(ServerPlayerSlot* slot);
 bool server_MayPlayFor(const ServerPlayerSlot& slot, int team);            // they know its password, if it has one
 std::string server_DescribeNewSide(const std::string& player, int team);   // "" without sides
 
-int server_CountSides();   // of this game: 0, 2 or 4
+int server_CountSides();            // of this game: 0, 2 or 4
+int server_CountOnTeam(int team);   // who play for it, with or without a connection
 int server_GetTeamResult(int team);
 int server_GetSlotResult(ServerPlayerSlot* slot);       // what ranks them in this game type
 void server_ScoreZoneEvent(DCB* point, DCB* claimer);   // a takeover: for them, or for all of their team who are there

@@ -43,11 +43,6 @@ static uint32_t UsableClass(int asked) { return asked >= FIRST_CLASS && asked <=
 
 // --- Sides
 
-static int CountOnTeam(int team) {
-    auto playsThere = [team](const auto& s) { return server_TakesPart(s) && s.team == team; };
-    return static_cast<int>(std::ranges::count_if(server_Slots(), playsThere));
-}
-
 static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
     if (!game_Role.network_game || !gametype_HasSides(game_Start.game_type)) return 1;
     int teams = server_CountSides();
@@ -66,7 +61,7 @@ static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
 
     int emptiest = 0;   // none, when every side has a password
     for (int team = 1; team <= teams; ++team)
-        if (isOpen(team) && (!emptiest || CountOnTeam(team) < CountOnTeam(emptiest))) emptiest = team;
+        if (isOpen(team) && (!emptiest || server_CountOnTeam(team) < server_CountOnTeam(emptiest))) emptiest = team;
     return emptiest;
 }
 

@@ -48,6 +48,6 @@ bool server_SetNetworkDelay(int value) {
     if (value < 0 || value > DELAY_MOST) return false;
     net_Send(TO_REMOTE_PLAYERS, NetworkDelayMessage{value});
     int ms = value * std::max(server_State.send_interval, 1) * 1000 / TICKS_PER_SECOND;
-    net_Send(TO_REMOTE_PLAYERS, TextMessage{.text = text_Format("Delay set to %ims", ms)});
+    net_Send(TO_REMOTE_PLAYERS, TextMessage{.text = text_Format("Delay set to %ims", ms)}, DELIVER_ALWAYS);
     return true;
 }

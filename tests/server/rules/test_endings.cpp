@@ -89,10 +89,12 @@ TEST_F(Endings, ZonesAreWonByWhoHoldsAllOrMost) {
 
 TEST_F(Endings, NewSidesAreBalancedAndOldOnesWhereTheHostWantsIt) {
     ServerPlayerSlot* slots[6];
+    int first = 2;   // the side of who came first; the others are blue
     auto deal = [&](int lastType, bool autobalance) {
         server_State.last_game_type = lastType;
         game_Match.autobalance = autobalance;
-        for (int i = 0; i < 6; ++i) slots[i]->team = i == 0 ? 2 : 1, slots[i]->add_tick = static_cast<uint32_t>(i);
+        for (int i = 0; i < 6; ++i)
+            slots[i]->team = static_cast<uint8_t>(i == 0 ? first : 1), slots[i]->add_tick = static_cast<uint32_t>(i);
         server_BalanceSides();
         std::string sides;
         for (const ServerPlayerSlot* slot : slots) sides += std::to_string(slot->team);
@@ -102,6 +104,9 @@ TEST_F(Endings, NewSidesAreBalancedAndOldOnesWhereTheHostWantsIt) {
     EXPECT_EQ(deal(GAMETYPE_DM, false), "211122");   // who came last goes
     EXPECT_EQ(deal(GAMETYPE_CTF, false), "211111");
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211122");
+    first = 1;
+    EXPECT_EQ(deal(GAMETYPE_CTF, false), "111222") << "there was nobody left to play against";
+    first = 2;
     slots[5]->is_host_slot = true;   // of a dedicated server: nobody plays there, nor counts
     slots[5]->update_mode = UPDATE_HOST_ONLY;
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211121");
@@ -110,4 +115,17 @@ TEST_F(Endings, NewSidesAreBalancedAndOldOnesWhereTheHostWantsIt) {
     game_Start.game_type = GAMETYPE_DM;
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211111");
     server_State.last_game_type = 0;
+}
+
+TEST_F(Endings, NobodyFollowsAnEnemyIntoTheNextMatch) {
+    ServerPlayerSlot *leader = Join(1), *mate = Join(1), *moved = Join(1);
+    auto follow = [&](GameType next) {
+        for (ServerPlayerSlot* slot : {mate, moved}) slot->fire_team_leader = static_cast<uint8_t>(leader->number);
+        moved->team = 2;
+        game_Start.game_type = next;
+        server_PartFireTeams();
+        return std::pair(mate->fire_team_leader != NO_SLOT, moved->fire_team_leader != NO_SLOT);
+    };
+    EXPECT_EQ(follow(GAMETYPE_TDM), std::pair(true, false));
+    EXPECT_EQ(follow(GAMETYPE_DM), std::pair(false, false));
 }

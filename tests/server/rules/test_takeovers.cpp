@@ -147,6 +147,9 @@ TEST_F(SpawnQueues, WhoIsSentAway) {
     spawnq_SetTeam(other);
     EXPECT_FALSE(spawn_RemoveFromQueues(slot));
     EXPECT_EQ(spawnq_CountForTeam(2), 1);
+    EXPECT_TRUE(spawnq_Join(point, slot));
+    server_SetPlayerTeam(slot->player, 2);
+    EXPECT_FALSE(spawn_RemoveFromQueues(slot)) << "it is the enemy's now";
 }
 
 TEST_F(Takeovers, VehiclesComeBackAtTheFreeMarkerNearestTheFront) {

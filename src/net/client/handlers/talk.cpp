@@ -73,7 +73,7 @@ void client_ShowChannelMessage(int sender, int channel, std::string_view text) {
 }
 
 void client_OnText(const TextMessage& message) {
-    if (message.channel == CHANNEL_NOTICE) {
+    if (message.channel == CHANNEL_NOTICE && message.sender == NOBODY) {
         client_State.server_notice = message.text;
         client_State.server_notice_until = game_TickCount + LOG_TICKS;
     }

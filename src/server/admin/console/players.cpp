@@ -38,6 +38,7 @@ static void Kill(ServerPlayerSlot* slot) { admin_KillPlayer(slot->player); }
 static void ZeroScore(ServerPlayerSlot* slot) {
     stats_Free(&slot->stats);
     stats_Init(&slot->stats);
+    slot->zone_seconds = 0;   // what counts on a hill
 }
 
 static void Nothing(ServerPlayerSlot*) {}
