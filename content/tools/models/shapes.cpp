@@ -106,6 +106,91 @@ Mesh shape_Rock(Vec3 low, Vec3 high, int cuts, uint32_t seed) {
     return mesh;
 }
 
+// From 0 to 1, the same for the same place.
+static float Chance(int x, int y, int z) {
+    uint32_t h = static_cast<uint32_t>(x) * 0x9e3779b1u ^ static_cast<uint32_t>(y) * 0x85ebca6bu ^
+                 static_cast<uint32_t>(z) * 0xc2b2ae35u;
+    h ^= h >> 15, h *= 0x2c1b3c6du, h ^= h >> 12, h *= 0x297a2d39u, h ^= h >> 15;
+    return static_cast<float>(h & 0xffff) / 0xffff;
+}
+static float Noise(Vec3 at) {
+    Vec3 cell{std::floor(at.x), std::floor(at.y), std::floor(at.z)}, in = at - cell;
+    float sum = 0;
+    for (int corner = 0; corner < 8; ++corner) {
+        int x = corner & 1, y = corner >> 1 & 1, z = corner >> 2;
+        auto share = [](float t, int far) { return far ? t * t * (3 - 2 * t) : 1 - t * t * (3 - 2 * t); };
+        sum += share(in.x, x) * share(in.y, y) * share(in.z, z) *
+               Chance(static_cast<int>(cell.x) + x, static_cast<int>(cell.y) + y, static_cast<int>(cell.z) + z);
+    }
+    return sum;
+}
+
+// A place on a face or over it, with the face's texture.
+static MeshCorner OnFace(const MeshFace& face, Vec3 at) {
+    const MeshCorner &a = face.corners[0], &b = face.corners[1], &c = face.corners[2];
+    Vec3 cross = math_Cross(b.at - a.at, c.at - a.at), in = at - a.at;
+    float area = math_Dot(cross, cross);
+    float toB = math_Dot(math_Cross(in, c.at - a.at), cross) / area;
+    float toC = math_Dot(math_Cross(b.at - a.at, in), cross) / area;
+    return {at, a.u + toB * (b.u - a.u) + toC * (c.u - a.u), a.v + toB * (b.v - a.v) + toC * (c.v - a.v)};
+}
+// Where a way from the middle of a convex body leaves it.
+static const MeshFace& FaceToward(const Mesh& body, Vec3 middle, Vec3 way) {
+    auto nearness = [&](const MeshFace& face) {
+        Vec3 normal = mesh_Normal(face);
+        return math_Dot(normal, way) / math_Dot(normal, face.corners[0].at - middle);
+    };
+    return *std::ranges::max_element(body, {}, nearness);
+}
+static Vec3 Surface(const Mesh& body, Vec3 middle, Vec3 way) {
+    const MeshFace& face = FaceToward(body, middle, way);
+    Vec3 normal = mesh_Normal(face);
+    return middle + way * (math_Dot(normal, face.corners[0].at - middle) / math_Dot(normal, way));
+}
+
+void shape_Weather(Mesh* mesh, float size) {
+    constexpr float DEEP = 0.32f;   // of the radius
+    const Mesh body = std::move(*mesh);
+    Vec3 middle;
+    float corners = 0, radius = 0;
+    for (const MeshFace& face : body)
+        for (const MeshCorner& c : face.corners) middle = middle + c.at, ++corners;
+    middle = middle * (1 / corners);
+    for (const MeshFace& face : body)
+        for (const MeshCorner& c : face.corners) radius += math_Length(c.at - middle) / corners;
+
+    // Beds that lie nearly level, and what has come off them.
+    auto weather = [&](MeshCorner c, Vec3 way) {
+        float bulge = Noise(c.at * (3 / radius)), bed = Noise({c.at.x * 1.2f, c.at.y * 1.2f, c.at.z * 3});
+        float above = std::max(way.z, 0.0f);   // where one can stand it stays as it is
+        c.at = c.at - way * (DEEP * radius * (1 - 0.8f * above) * (0.5f * bulge + 0.5f * bed - 0.5f));
+        return c;
+    };
+    mesh->clear();
+    const int steps = std::max(2, static_cast<int>(std::lround(1.6f * radius / size)));   // a quarter of the way round
+    for (int octant = 0; octant < 8; ++octant) {
+        Vec3 side{octant & 1 ? -1.0f : 1.0f, octant & 2 ? -1.0f : 1.0f, octant & 4 ? -1.0f : 1.0f};
+        const bool mirrored = side.x * side.y * side.z < 0;
+        auto wayTo = [&](int i, int k) {
+            return math_Normalize({side.x * static_cast<float>(i), side.y * static_cast<float>(k),
+                                   side.z * static_cast<float>(steps - i - k)});
+        };
+        auto add = [&](Vec3 a, Vec3 b, Vec3 c) {
+            if (mirrored) std::swap(b, c);
+            const MeshFace& under = FaceToward(body, middle, math_Normalize(a + b + c));
+            MeshFace face = under;
+            face.corners.clear();
+            for (Vec3 way : {a, b, c}) face.corners.push_back(weather(OnFace(under, Surface(body, middle, way)), way));
+            mesh->push_back(std::move(face));
+        };
+        for (int i = 0; i < steps; ++i)
+            for (int k = 0; i + k < steps; ++k) {
+                add(wayTo(i, k), wayTo(i + 1, k), wayTo(i, k + 1));
+                if (i + k + 1 < steps) add(wayTo(i + 1, k), wayTo(i + 1, k + 1), wayTo(i, k + 1));
+            }
+    }
+}
+
 // Joins rings of corners. u runs round, v from the last ring (0) to the first (1), both in parts.
 static Mesh Join(const std::vector<std::vector<Vec3>>& rings, LoftCaps caps) {
     Mesh mesh;

@@ -31,6 +31,8 @@ Mesh shape_Box(Vec3 low, Vec3 high, Vec3 taper, Vec3 lean, const BoxSides& sides
 // A box whose corners and edges have broken off along `cuts` planes, by chance: convex, as a boulder is. It stays as
 // long, as wide and nearly as high; the same seed makes the same one.
 Mesh shape_Rock(Vec3 low, Vec3 high, int cuts, uint32_t seed);
+// Frost has worked on a finished convex body: it bulges in beds, in faces of about this size.
+void shape_Weather(Mesh* mesh, float size);
 
 struct Ring {
     float along, a, b;   // radii

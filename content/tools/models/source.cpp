@@ -28,7 +28,7 @@
 //
 // Shapes:
 //   box x y z  x y z [taper x y] [lean x y z] [only SIDES] [without SIDES]
-//   rock x y z  x y z CUTS SEED     a boulder: such a box, broken along so many planes; fewer from far away
+//   rock x y z  x y z CUTS SEED     a boulder: such a box, broken along so many planes, and weathered
 //   loft AXIS SIDES [power p] [open | ends first|last] [arc from to] [hollow] ... end
 //                                   with lines "ring along a b [offA offB]"; an arc is a part of the way round (0 to 1,
 //                                   from behind), what is hollow is seen from within
@@ -359,10 +359,11 @@ private:
         static constexpr float SHARE[] = {1, 0.75f, 0.55f, 0.45f};
         return std::max(std::min(sides, 3), static_cast<int>(std::lround(static_cast<float>(sides) * SHARE[level_])));
     }
-    void Add(Words& w, Mesh mesh, bool convex = true) {
+    void Add(Words& w, Mesh mesh, bool convex = true, float weather = 0) {
         PlanPart& part = Part(w);
         shape_Finish(&mesh, style_);
         if (First() && style_.solid >= 0 && convex) part.solids.push_back({mesh, style_.solid, VOLUME_FOOTPRINT});
+        if (weather > 0) shape_Weather(&mesh, weather);
         if (style_.seen) part.levels.back().insert(part.levels.back().end(), mesh.begin(), mesh.end());
     }
     void Box(Words& w) {
@@ -395,8 +396,9 @@ private:
     }
     void Rock(Words& w) {
         Vec3 a = w.Point(), b = w.Point();
-        int cuts = Sides(static_cast<int>(w.Number()));
-        Add(w, shape_Rock(a, b, cuts, static_cast<uint32_t>(w.Number())));
+        constexpr float FACES[] = {0.33f, 0.4f, 0.8f, 1.6f};   // metres, for each level
+        int cuts = static_cast<int>(w.Number());
+        Add(w, shape_Rock(a, b, cuts, static_cast<uint32_t>(w.Number())), /*convex=*/true, FACES[level_]);
     }
     // From far away every other ring will do. Those that only round off an end go first, or limbs would become
     // spindles.
