@@ -12,6 +12,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <span>
+#include <utility>
 
 static constexpr int32_t HOUR = 0x10000;   // of a keyframe's time
 static constexpr int32_t DAY = 24 * HOUR;
@@ -22,7 +23,8 @@ static constexpr uint32_t NOISE_SEED = 0x12333333;
 
 // What a save does not hold.
 static struct {
-    int refresh;   // ticks until the ground's sunlight is painted anew
+    int refresh;       // ticks until the ground's sunlight is painted anew
+    int32_t painted;   // the clock it was last painted for
     int32_t flicker;
     int32_t swayPosition, swaySpeed, sway;   // a damped swing about 0x8000, and its slow follower
 } run;
@@ -318,7 +320,8 @@ void env_Tick() {
     env_SetClock(s.clock + s.clockRate);
     if (--run.refresh < 0) {
         run.refresh = REFRESH_TICKS;
-        if (s.clockRate) ++s.lightEpoch;
+        // Also when the clock stands still: a script or the server may have set it.
+        if (std::exchange(run.painted, s.clock) != s.clock) ++s.lightEpoch;
     }
     StepFlickerAndSway();
     s.blackout = std::max(0, s.blackout - s.blackoutDecay);
