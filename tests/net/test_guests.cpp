@@ -3,6 +3,7 @@
 #include "missions/events/facts/outcome.h"
 #include "missions/events/vocabulary.h"
 #include "net/together.h"
+#include "world/env/environment.h"
 #include "worldrender/particles/particles.h"
 
 TEST(GuestsAndEvents, WhoComesInReadsTheObjectivesThatAreOpen) {
@@ -40,4 +41,20 @@ TEST(GuestsAndEvents, AServerWithoutAPlayerSpeaksToThem) {
     ASSERT_TRUE(party.Until([&] { return IsPlaying(mara); }));
     party.Tick(62);
     EXPECT_TRUE(mara.Ask(burns));
+}
+
+TEST(Weather, WhoJoinsInASlowFogSeesNoFartherThanTheOthers) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n"});
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(host); }));
+    host.Ask([] {
+        for (EnvParam* p : {&envState.FogDist, &envState.Overcast}) p->maxStep = 256;
+        envState.FogDist.current = envState.FogDist.target = 150 * FIXED_ONE;
+        envState.Overcast.current = envState.Overcast.target = FIXED_ONE / 2;
+    });
+    PartyMember& vic = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(vic); }));
+    party.Tick(20);
+    EXPECT_EQ(vic.Ask([] { return envState.FogDist.current; }), 150 * FIXED_ONE);
+    EXPECT_EQ(vic.Ask([] { return envState.Overcast.current; }), FIXED_ONE / 2);
 }

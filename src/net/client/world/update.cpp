@@ -84,6 +84,9 @@ static void TakeEnvironment(const SentEnvironment& sent) {
     s.Rain.target = whole(sent.rain);
     s.Overcast.target = whole(sent.overcast);
     s.fogType = sent.fog_type;
+    if (std::exchange(client_State.knows_weather, true)) return;
+    // Who joins in a storm finds it blowing, and sees no farther than the others.
+    for (EnvParam* p : {&s.FogDist, &s.SkySpeed, &s.Rain, &s.Overcast}) p->current = p->target;
 }
 
 static void TakeBlock(const WorldUpdateMessage& update) {
