@@ -276,6 +276,17 @@ static void StepTremor() {
             Shake(&vehicle, &vehicle.pose.yaw);
 }
 
+static void StepWeather() {
+    EnvState& s = envState;
+    StepByRate(&s.FogDist);
+    StepByRate(&s.SunFade);
+    StepFreely(&s.FOV);
+    StepFreely(&s.SkyHeight);
+    StepFreely(&s.SkySpeed);
+    StepByRate(&s.Rain);
+    StepByRate(&s.Overcast);
+}
+
 // --- The tick
 
 // In thick fog the sky takes the fog's colour: wholly from a quarter of the farthest fog on.
@@ -327,14 +338,7 @@ void env_Tick() {
     s.blackout = std::max(0, s.blackout - s.blackoutDecay);
     StepTremor();
     StepStrikes();
-
-    StepByRate(&s.FogDist);
-    StepByRate(&s.SunFade);
-    StepFreely(&s.FOV);
-    StepFreely(&s.SkyHeight);
-    StepFreely(&s.SkySpeed);
-    StepByRate(&s.Rain);
-    StepByRate(&s.Overcast);
+    StepWeather();
 
     StepColour(&s.Iris, 0x404040);
     StepColour(&s.Gain, s.Iris.current);
@@ -386,6 +390,11 @@ void env_StartMission() {
     s.FogDist.limit = 1000 << 16;
     s.SunFade.limit = 100 << 16;   // percent: without it the sun could never fade
     for (int i = 0; i < 255; ++i) env_Tick();
+}
+
+void env_SettleWeather() {
+    for (int i = 0; i < 4 * TICKS_PER_SECOND; ++i) StepWeather();
+    env_Tick();   // with its colours, for the first frame
 }
 
 void env_OnMissionEnd() {}
