@@ -43,7 +43,7 @@ TEST(GuestsAndEvents, AServerWithoutAPlayerSpeaksToThem) {
     EXPECT_TRUE(mara.Ask(burns));
 }
 
-TEST(Weather, WhoJoinsInASlowFogSeesNoFartherThanTheOthers) {
+TEST(Weather, GuestsSeeThatOfTheHost) {
     Party party;
     PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n"});
     ASSERT_TRUE(party.Until([&] { return IsPlaying(host); }));
@@ -56,5 +56,10 @@ TEST(Weather, WhoJoinsInASlowFogSeesNoFartherThanTheOthers) {
     ASSERT_TRUE(party.Until([&] { return IsPlaying(vic); }));
     party.Tick(20);
     EXPECT_EQ(vic.Ask([] { return envState.FogDist.current; }), 150 * FIXED_ONE);
-    EXPECT_EQ(vic.Ask([] { return envState.Overcast.current; }), FIXED_ONE / 2);
+    auto overcast = [] { return envState.Overcast.current; };
+    EXPECT_EQ(vic.Ask(overcast), FIXED_ONE / 2);
+    host.Ask([] { envState.Overcast.target = FIXED_ONE, envState.Overcast.maxStep = FIXED_ONE / 2 / 620; });
+    party.Tick(310);
+    EXPECT_NEAR(host.Ask(overcast), FIXED_ONE * 3 / 4, 500);
+    EXPECT_NEAR(vic.Ask(overcast), host.Ask(overcast), 4000) << "the sky clouds over in the same ten seconds";
 }

@@ -88,8 +88,8 @@ static SentEnvironment DescribeEnvironment() {
             .clock = static_cast<uint16_t>(std::min((s.clock + 4096) >> 13, 0xFFFF)),
             .clock_rate = ToByte(s.clockRate),
             .sky_speed = ToByte(s.SkySpeed.target >> 10),
-            .rain = ToByte(s.Rain.target >> 8),
-            .overcast = ToByte(s.Overcast.target >> 8),
+            .rain = ToByte(s.Rain.current >> 8),   // no step goes with them: a storm comes for guests as it does here
+            .overcast = ToByte(s.Overcast.current >> 8),
             .fog_type = ToByte(s.fogType)};
 }
 
