@@ -4,6 +4,7 @@
 #include "missions/events/vocabulary.h"
 #include "net/together.h"
 #include "world/env/environment.h"
+#include "worldrender/effects/weather/weather.h"
 #include "worldrender/particles/particles.h"
 
 TEST(GuestsAndEvents, WhoComesInReadsTheObjectivesThatAreOpen) {
@@ -51,11 +52,13 @@ TEST(Weather, GuestsSeeThatOfTheHost) {
         for (EnvParam* p : {&envState.FogDist, &envState.Overcast}) p->maxStep = 256;
         envState.FogDist.current = envState.FogDist.target = 150 * FIXED_ONE;
         envState.Overcast.current = envState.Overcast.target = FIXED_ONE / 2;
+        weather_SetKind(WEATHER_SNOW);
     });
     PartyMember& vic = party.Join("Vic");
     ASSERT_TRUE(party.Until([&] { return IsPlaying(vic); }));
     party.Tick(20);
     EXPECT_EQ(vic.Ask([] { return envState.FogDist.current; }), 150 * FIXED_ONE);
+    EXPECT_EQ(vic.Ask([] { return weather_GetSetting().kind; }), WEATHER_SNOW);
     auto overcast = [] { return envState.Overcast.current; };
     EXPECT_EQ(vic.Ask(overcast), FIXED_ONE / 2);
     host.Ask([] { envState.Overcast.target = FIXED_ONE, envState.Overcast.maxStep = FIXED_ONE / 2 / 620; });
