@@ -3,6 +3,8 @@
 #include "missions/events/facts/outcome.h"
 #include "missions/events/vocabulary.h"
 #include "net/together.h"
+#include "world/env/environment.h"
+#include "worldrender/effects/weather/weather.h"
 #include "worldrender/particles/particles.h"
 
 TEST(GuestsAndEvents, WhoComesInReadsTheObjectivesThatAreOpen) {
@@ -40,4 +42,27 @@ TEST(GuestsAndEvents, AServerWithoutAPlayerSpeaksToThem) {
     ASSERT_TRUE(party.Until([&] { return IsPlaying(mara); }));
     party.Tick(62);
     EXPECT_TRUE(mara.Ask(burns));
+}
+
+TEST(Weather, GuestsSeeThatOfTheHost) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n"});
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(host); }));
+    host.Ask([] {
+        for (EnvParam* p : {&envState.FogDist, &envState.Overcast}) p->maxStep = 256;
+        envState.FogDist.current = envState.FogDist.target = 150 * FIXED_ONE;
+        envState.Overcast.current = envState.Overcast.target = FIXED_ONE / 2;
+        weather_SetKind(WEATHER_SNOW);
+    });
+    PartyMember& vic = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(vic); }));
+    party.Tick(20);
+    EXPECT_EQ(vic.Ask([] { return envState.FogDist.current; }), 150 * FIXED_ONE);
+    EXPECT_EQ(vic.Ask([] { return weather_GetSetting().kind; }), WEATHER_SNOW);
+    auto overcast = [] { return envState.Overcast.current; };
+    EXPECT_EQ(vic.Ask(overcast), FIXED_ONE / 2);
+    host.Ask([] { envState.Overcast.target = FIXED_ONE, envState.Overcast.maxStep = FIXED_ONE / 2 / 620; });
+    party.Tick(310);
+    EXPECT_NEAR(host.Ask(overcast), FIXED_ONE * 3 / 4, 500);
+    EXPECT_NEAR(vic.Ask(overcast), host.Ask(overcast), 4000) << "the sky clouds over in the same ten seconds";
 }

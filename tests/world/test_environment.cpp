@@ -190,6 +190,32 @@ TEST_F(Environment, MissionStartShowsNoRamp) {
     EXPECT_EQ(envState.lightEpoch, epoch + 1);
 }
 
+TEST_F(Environment, GroundIsPaintedAnewOnlyUnderAnotherSun) {
+    env_SetClockRate(0);
+    env_ResetTargets();
+    env_StartMission();
+    auto epochAfter = [](int ticks) {
+        for (int i = 0; i < ticks; ++i) env_Tick();
+        return envState.lightEpoch;
+    };
+    int32_t epoch = epochAfter(320);
+    EXPECT_EQ(epochAfter(1000), epoch) << "the clock stands still";
+    env_SetTimeOfDay(18 * CLOCK_HOUR);
+    EXPECT_EQ(epochAfter(20), epoch + 1) << "a script has set it";
+    EXPECT_EQ(epochAfter(1000), epoch + 1);
+}
+
+TEST_F(Environment, MissionsBeginInTheirOwnWeather) {
+    env_ResetTargets();
+    env_StartMission();
+    EnvState& s = envState;
+    s.Overcast.target = FIXED_ONE / 2, s.Overcast.maxStep = FIXED_ONE / 2 / 62;       // within a second
+    s.FogDist.target = 380 * FIXED_ONE, s.FogDist.maxStep = 620 * FIXED_ONE / 3720;   // within a minute
+    env_SettleWeather();
+    EXPECT_NEAR(s.Overcast.current, s.Overcast.target, 100);
+    EXPECT_GT(s.FogDist.current, 950 * FIXED_ONE) << "what comes slowly is seen to come";
+}
+
 TEST_F(Environment, RampsFlashesAndBlackout) {
     env_ResetTargets();
     env_StartMission();

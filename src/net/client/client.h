@@ -85,6 +85,7 @@ struct ClientMission {
     FixedVec world_origin;   // of its compact positions
     ClientWaits waits;
     bool welcomed = false;                            // who comes late, with a tip
+    bool knows_weather = false;                       // has heard from the server what it is
     uint32_t zone_mask = 0;                           // bit z: the own side holds zone z
     int breath_limit = 20;                            // they drown at four times as many steps
     int hit_notice = 0;                               // updates for which "you have hit" still shows

@@ -5,6 +5,8 @@
 
 // The weather and the clock, as they travel.
 struct SentEnvironment {
+    static constexpr uint8_t SNOW = 0x80;   // in the fog's type: what falls is no rain
+
     int fog = 0;             // metres
     uint16_t fog_step = 0;   // 256ths of a metre a tick
     uint16_t clock = 0;      // its high bits: 2048 an hour

@@ -24,6 +24,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
 #include "world/sim/soldier/person.h"
+#include "worldrender/effects/weather/weather.h"
 #include <utility>
 
 static constexpr size_t OBJECTS_MOST = 40;     // more do not fit
@@ -83,14 +84,15 @@ static void AddRules(WorldUpdateMessage* update) {
 
 static SentEnvironment DescribeEnvironment() {
     const EnvState& s = envState;
+    bool snows = weather_GetSetting().kind == WEATHER_SNOW;
     return {.fog = s.FogDist.target >> 16,
             .fog_step = static_cast<uint16_t>((std::clamp(s.FogDist.maxStep, 0, 0xFF0000) + 255) >> 8),
             .clock = static_cast<uint16_t>(std::min((s.clock + 4096) >> 13, 0xFFFF)),
             .clock_rate = ToByte(s.clockRate),
             .sky_speed = ToByte(s.SkySpeed.target >> 10),
-            .rain = ToByte(s.Rain.target >> 8),
-            .overcast = ToByte(s.Overcast.target >> 8),
-            .fog_type = ToByte(s.fogType)};
+            .rain = ToByte(s.Rain.current >> 8),   // no step goes with them: a storm comes for guests as it does here
+            .overcast = ToByte(s.Overcast.current >> 8),
+            .fog_type = static_cast<uint8_t>(std::clamp(s.fogType, 0, 127) | (snows ? SentEnvironment::SNOW : 0))};
 }
 
 static void AddConditions(WorldUpdateMessage* update) {

@@ -199,6 +199,7 @@ static void StartEvents(int restart) {
     snd_StartMissionMusic();
     if (game_Role.host) evt_RunStartEvents();
     wac_LoadScripts();
+    env_SettleWeather();
     StartCinematic(restart);
     if (!restart) save_BeginStartSlot();
     save_ListSlots();

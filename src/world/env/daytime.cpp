@@ -12,6 +12,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <span>
+#include <utility>
 
 static constexpr int32_t HOUR = 0x10000;   // of a keyframe's time
 static constexpr int32_t DAY = 24 * HOUR;
@@ -22,7 +23,8 @@ static constexpr uint32_t NOISE_SEED = 0x12333333;
 
 // What a save does not hold.
 static struct {
-    int refresh;   // ticks until the ground's sunlight is painted anew
+    int refresh;       // ticks until the ground's sunlight is painted anew
+    int32_t painted;   // the clock it was last painted for
     int32_t flicker;
     int32_t swayPosition, swaySpeed, sway;   // a damped swing about 0x8000, and its slow follower
 } run;
@@ -274,6 +276,17 @@ static void StepTremor() {
             Shake(&vehicle, &vehicle.pose.yaw);
 }
 
+static void StepWeather() {
+    EnvState& s = envState;
+    StepByRate(&s.FogDist);
+    StepByRate(&s.SunFade);
+    StepFreely(&s.FOV);
+    StepFreely(&s.SkyHeight);
+    StepFreely(&s.SkySpeed);
+    StepByRate(&s.Rain);
+    StepByRate(&s.Overcast);
+}
+
 // --- The tick
 
 // In thick fog the sky takes the fog's colour: wholly from a quarter of the farthest fog on.
@@ -318,20 +331,14 @@ void env_Tick() {
     env_SetClock(s.clock + s.clockRate);
     if (--run.refresh < 0) {
         run.refresh = REFRESH_TICKS;
-        if (s.clockRate) ++s.lightEpoch;
+        // Also when the clock stands still: a script or the server may have set it.
+        if (std::exchange(run.painted, s.clock) != s.clock) ++s.lightEpoch;
     }
     StepFlickerAndSway();
     s.blackout = std::max(0, s.blackout - s.blackoutDecay);
     StepTremor();
     StepStrikes();
-
-    StepByRate(&s.FogDist);
-    StepByRate(&s.SunFade);
-    StepFreely(&s.FOV);
-    StepFreely(&s.SkyHeight);
-    StepFreely(&s.SkySpeed);
-    StepByRate(&s.Rain);
-    StepByRate(&s.Overcast);
+    StepWeather();
 
     StepColour(&s.Iris, 0x404040);
     StepColour(&s.Gain, s.Iris.current);
@@ -383,6 +390,11 @@ void env_StartMission() {
     s.FogDist.limit = 1000 << 16;
     s.SunFade.limit = 100 << 16;   // percent: without it the sun could never fade
     for (int i = 0; i < 255; ++i) env_Tick();
+}
+
+void env_SettleWeather() {
+    for (int i = 0; i < 4 * TICKS_PER_SECOND; ++i) StepWeather();
+    env_Tick();   // with its colours, for the first frame
 }
 
 void env_OnMissionEnd() {}

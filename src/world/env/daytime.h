@@ -8,6 +8,7 @@
 // Mission start, in this order, after the clock is set.
 void env_ResetTargets();
 void env_StartMission();
+void env_SettleWeather();   // after the scripts' first run: no mission begins in the sun if they let it rain at once
 void env_OnMissionEnd();
 void env_Tick();
 

@@ -3,7 +3,6 @@
 // moves it with every tick, and sky, sun, water, ground, particles and the HUD read it. Save games store it whole.
 //
 // Colours are 0xAARRGGBB. The light colours are half-range: 0x80 is full light. Lengths are 16.16 metres.
-// The game itself does not call env_GetHours.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "core/math/fixed.h"
@@ -115,4 +114,3 @@ bool env_RestoreState(ByteReader* save);   // false: cut off, and nothing has ch
 
 inline void env_SetWaterMurk(float murk) { envState.waterMurk = murk; }
 inline void env_SetWaterColour(uint32_t colour) { envState.waterColour = colour; }
-inline int32_t env_GetHours() { return envState.clock >> 8; }   // 16.16

@@ -21,6 +21,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/soldier/person.h"
+#include "worldrender/effects/weather/weather.h"
 #include <algorithm>
 #include <utility>
 
@@ -83,7 +84,11 @@ static void TakeEnvironment(const SentEnvironment& sent) {
     s.SkySpeed.target = sent.sky_speed << 10;
     s.Rain.target = whole(sent.rain);
     s.Overcast.target = whole(sent.overcast);
-    s.fogType = sent.fog_type;
+    s.fogType = sent.fog_type & ~SentEnvironment::SNOW;
+    weather_SetKind(sent.fog_type & SentEnvironment::SNOW ? WEATHER_SNOW : WEATHER_RAIN);
+    if (std::exchange(client_State.knows_weather, true)) return;
+    // Who joins in a storm finds it blowing, and sees no farther than the others.
+    for (EnvParam* p : {&s.FogDist, &s.SkySpeed, &s.Rain, &s.Overcast}) p->current = p->target;
 }
 
 static void TakeBlock(const WorldUpdateMessage& update) {

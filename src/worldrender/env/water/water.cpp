@@ -469,8 +469,9 @@ void water_RenderReflection(const CameraFrustum& camera) {
     bool outdoors = !(render_Flags & RENDER_NO_TERRAIN);   // a cellar's water mirrors neither ground nor sky
     if (outdoors) polytrn_PrepareView(ground);
 
+    uint32_t background = outdoors ? envState.SkyFog.current : 0;
     Ghw::SaveRenderTarget();
-    if (Ghw::SelectTarget(water.reflection, outdoors ? envState.SkyFog.current : 0, FAR_DEPTH) == 0) {
+    if (Ghw::SelectTarget(water.reflection, background, FAR_DEPTH) == 0) {
         bool opened = Ghw::BeginScene() == 0;
         const ViewRecord& v = camera.view;   // the whole view, squeezed into the target's square
         int size = water.reflection->width;
@@ -478,6 +479,7 @@ void water_RenderReflection(const CameraFrustum& camera) {
         gsys_SetCamera(ground.view, ground.angle, 1, static_cast<float>(v.height) / static_cast<float>(v.width));
         gsys_ResetRenderState();
         env_ApplyFog(/*underwater=*/false, /*grey=*/false);
+        Ghw::SetFogColor(background);   // far ground fades into the mirrored horizon
         if (outdoors) sky_Draw(/*grey=*/false, /*depthTest=*/false);
         if (outdoors) polytrn_DrawTerrain(ground);
         render_BuildReflectionSets(&mirrored, game_Video.water_quality >= 2);
