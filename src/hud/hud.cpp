@@ -10,6 +10,7 @@
 #include "hud/map/grid.h"
 #include "hud/markers.h"
 #include "hud/messageline.h"
+#include "hud/overlays/blips.h"
 #include "hud/subject.h"
 #include "world/models/models.h"
 #include "world/objects/classes/ctrlreg.h"
@@ -59,6 +60,8 @@ void hud_Reset() {
 void hud_TickHealth() {
     ctrlreg_SmoothPlayerHealth();
     hud_TickMarkers();
+    blip_Age(
+        1);   // here, since the host names them again in world ticks: no pause and no hidden display empties the map
 }
 
 // --- Switches
