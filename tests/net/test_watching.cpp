@@ -2,6 +2,7 @@
 #include "combat/rules/spectator.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "hud/overlays/overlays.h"
 #include "input/console/console.h"
 #include "net/client/fireteams.h"
 #include "net/client/players.h"
@@ -75,6 +76,8 @@ TEST_F(Watching, TheyAreNamedAsWatchersAndCountForNobody) {
         EXPECT_EQ(member->Ask([] { return client_Players.scoreboard.players; }), 2);
         EXPECT_EQ(member->Ask([] { return client_Players.scoreboard.spectators; }), 1);
         EXPECT_EQ(member->Ask([] { return int{client_GetPlayer(1)->object->team}; }), 0);
+        EXPECT_TRUE(
+            member->Ask([] { return overlay_GetServerInfoText().find("\nPlayers:\t1\r") != std::string::npos; }));
     }
 }
 
