@@ -319,7 +319,9 @@ TEST_F(HudRules, ResultsAndServerPagesHaveEveryText) {
         game_Info.points[VAR_ZONE_QUANTUM] = 10;
         game_Info.points[VAR_DEATH] = -2;
         EXPECT_TRUE(overlay_GetServerPageText(1).ends_with("Points:\r\n\r\nPenalties:\r\nDeath:\t-2\r\n"));
+        game_Session.info_pages = true;
         overlay_PageStep(-1);
+        game_Session.info_pages = false;
         EXPECT_EQ(overlay_Pages.index, 2);   // the fourth page would be empty
     }
     game_Info.points.fill(1);
