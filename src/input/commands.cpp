@@ -38,9 +38,9 @@
 
 static void Toggle(bool& on) { on = !on; }
 
-// One of the digit menus, the other one closes.
+// One of the digit menus, the other one closes. Who watches has neither.
 static void ToggleMenu(bool& menu, bool& other) {
-    menu = !menu;
+    menu = !menu && !client_State.spectator;
     other = false;
 }
 
