@@ -60,8 +60,8 @@ void hud_Reset() {
 void hud_TickHealth() {
     ctrlreg_SmoothPlayerHealth();
     hud_TickMarkers();
-    blip_Age(
-        1);   // here, since the host names them again in world ticks: no pause and no hidden display empties the map
+    // The host names things again in world ticks, so neither a pause nor a hidden display may empty the map.
+    blip_Age(/*ticks=*/1);
 }
 
 // --- Switches
