@@ -71,6 +71,12 @@ TEST_F(Watching, TheyAreNamedAsWatchersAndCountForNobody) {
     Begin("arena_tdm.bms");
     EXPECT_TRUE(host->HasRead("Vic has come to watch."));
     EXPECT_FALSE(host->HasRead("Vic has joined"));
+    std::string names = watcher->Ask([] {
+        std::string all;
+        for (const ClientScoreRow& row : client_Players.scoreboard.rows) all += row.name + ' ';
+        return all;
+    });
+    EXPECT_TRUE(names == "Holt Vic " || names == "Vic Holt ") << names;
     party.Tick(320);   // the next scoreboard
     for (PartyMember* member : {host, watcher}) {
         EXPECT_EQ(member->Ask([] { return client_Players.scoreboard.players; }), 2);
