@@ -183,6 +183,10 @@ TEST_F(HudRules, ATipWaitsUntilTheScopeIsDown) {
     game.Play(20);
     EXPECT_NE(mrclippy_GetText().find("set the scope"), std::string::npos);
     EXPECT_TRUE(mrclippy_IsShowing());
+    for (bool shown : {true, false, true}) {   // beside the small map, not over the large one
+        game.Press(ACTION_MAP);
+        EXPECT_EQ(mrclippy_IsShowing(), shown);
+    }
 }
 
 TEST_F(HudRules, ATipWaitsUntilTheFightIsOver) {
