@@ -110,7 +110,7 @@ struct GameSession {
     bool outside_view = false;   // the camera stands behind the player
     int objectives = 0;          // 0 or 255, its alpha
     int key_help_page = 0;
-    uint32_t display_flags = 0;   // 0x400 the frame rate, 0x10000 text placeholders
+    uint32_t display_flags = 0;   // DISPLAY_FRAME_RATE
     int text_colour = 0;          // 0 to 5, into COLOUR_HUD_TEXTS
     bool verbose = true;          // game messages about others, too
 };

@@ -10,6 +10,7 @@
 #include "hud/map/grid.h"
 #include "hud/markers.h"
 #include "hud/messageline.h"
+#include "hud/overlays/blips.h"
 #include "hud/subject.h"
 #include "world/models/models.h"
 #include "world/objects/classes/ctrlreg.h"
@@ -59,6 +60,8 @@ void hud_Reset() {
 void hud_TickHealth() {
     ctrlreg_SmoothPlayerHealth();
     hud_TickMarkers();
+    // The host names things again in world ticks, so neither a pause nor a hidden display may empty the map.
+    blip_Age(/*ticks=*/1);
 }
 
 // --- Switches

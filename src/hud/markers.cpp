@@ -2,7 +2,6 @@
 #include "game/game.h"
 #include "game/role.h"
 #include "game/text/colours.h"
-#include "hud/overlays/blips.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/sides.h"
 #include <algorithm>
@@ -77,7 +76,6 @@ void hud_AgeDirMarkers(int tick, const FixedPose& viewer) {
         marker.life = std::max(marker.life - elapsed, 0);
         if (marker.life > 0) MarkSector(marker, viewer);
     }
-    blip_Age(elapsed);
 }
 
 // By the clock, which a load may set back: without a display, and for who watches, no marker ages.
@@ -117,7 +115,7 @@ const HudTargetInfo& hud_GetTargetInfo() { return target; }
 
 // --- Life cycle
 
-// The ageing goes on from now: counted from tick 0, a respawn would take every blip off the map.
+// The ageing goes on from now: counted from tick 0, the next marker would be gone at once.
 void hud_ClearMarkers() {
     state = {};
     state.last_tick = game_TickCount;

@@ -16,7 +16,7 @@ enum DirMarkerKind {
 };
 // False: all 128 are in use, or the game is played without tracers.
 bool hud_AddDirMarker(const DCB* source, FixedVec position, int kind);
-// Once for each tick that is drawn; it also ages the map's blips.
+// Once for each tick that is drawn.
 void hud_AgeDirMarkers(int tick, const FixedPose& viewer);
 
 bool hud_IsUnderFire();   // one was added within the last second

@@ -5,6 +5,7 @@
 #include "combat/rules/spectator.h"
 #include "core/text/format.h"
 #include "game/game.h"
+#include "game/gametypes.h"
 #include "game/role.h"
 #include "game/text/colours.h"
 #include "game/text/gametext.h"
@@ -38,9 +39,9 @@
 
 static void Toggle(bool& on) { on = !on; }
 
-// One of the digit menus, the other one closes.
+// One of the digit menus, the other one closes. Who watches has neither.
 static void ToggleMenu(bool& menu, bool& other) {
-    menu = !menu;
+    menu = !menu && !client_State.spectator;
     other = false;
 }
 
@@ -176,7 +177,7 @@ static bool SwitchPanel(int command, int kind) {
         overlay_PageStep(0);
         break;
     case ACTION_OBJECTIVES:
-        game_Session.objectives ^= 255;
+        if (gametype_IsCoop(game_Start.game_type)) game_Session.objectives ^= 255;   // no others have any
         break;
     case ACTION_KEY_HELP:
         game_Session.key_help_page = game_Session.key_help_page ? 0 : 1;

@@ -98,13 +98,16 @@ bool command_OpenPrompt(int command) {
         OpenChat(PROMPT_TEAM_CHAT, "STROVR_TEAMCHAT", [](const std::string& text) { inp_SendTeamChatLine(text); });
         break;
     case ACTION_NEAR_CHAT:
-        OpenChat(PROMPT_CHAT, "STROVR_NEARCHAT", [](const std::string& t) { inp_SendChannelLine(CHANNEL_NEAR, t); });
+        OpenChat(PROMPT_GROUP_CHAT, "STROVR_NEARCHAT",
+                 [](const std::string& t) { inp_SendChannelLine(CHANNEL_NEAR, t); });
         break;
     case ACTION_CREW_CHAT:
-        OpenChat(PROMPT_CHAT, "STROVR_CREWCHAT", [](const std::string& t) { inp_SendChannelLine(CHANNEL_VEHICLE, t); });
+        OpenChat(PROMPT_GROUP_CHAT, "STROVR_CREWCHAT",
+                 [](const std::string& t) { inp_SendChannelLine(CHANNEL_VEHICLE, t); });
         break;
     case ACTION_SQUAD_CHAT:
-        OpenChat(PROMPT_CHAT, "STROVR_SQUADCHAT", [](const std::string& t) { inp_SendChannelLine(CHANNEL_SQUAD, t); });
+        OpenChat(PROMPT_GROUP_CHAT, "STROVR_SQUADCHAT",
+                 [](const std::string& t) { inp_SendChannelLine(CHANNEL_SQUAD, t); });
         break;
     case ACTION_CONSOLE:
         OpenConsole();

@@ -383,7 +383,7 @@ SHOT(hud_kill_list) {
         StagedNetworkGame network(type);
         net_LoadNetIcons();
         ClientScoreboard& board = client_Players.scoreboard;
-        board = {.rows = {}, .teams = {{}, {31, 40}, {18, 22}}, .players = 19, .spectators = 1};
+        board = {.rows = {}, .teams = {{}, {31, 40, 0, 40}, {18, 22, 0, 50}}, .players = 19, .spectators = 1};
         for (int n = 0; n < 18; ++n)
             board.rows.push_back({"Player " + std::to_string(n + 1), n % 5 ? "" : "TW", 18 - n, 2 * (18 - n), DCB_NONE,
                                   n % static_cast<int>(client_Players.entries.size())});

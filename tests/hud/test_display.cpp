@@ -182,7 +182,7 @@ TEST_F(HudDisplay, TheRangeIsThatOfTheWall) {
 
 TEST_F(HudDisplay, AHouseAheadLiesAboveTheMapsMiddleAndStays) {
     DCB* house = game.FindStatic(SSN_HOUSE);
-    for (int seconds = 0; seconds < 120; seconds += 20) hud_AgeDirMarkers(game_TickCount += 20 * TICKS_PER_SECOND, {});
+    blip_Age(120 * TICKS_PER_SECOND);
     LookAt(game, house->pose.position);
     Picture with = game.Draw();
     ASSERT_TRUE(blip_FindByObject(house));
@@ -192,6 +192,22 @@ TEST_F(HudDisplay, AHouseAheadLiesAboveTheMapsMiddleAndStays) {
     EXPECT_NEAR((at.left + at.right) / 2.0, middle.x, 1.5);
     EXPECT_NEAR((at.top + at.bottom) / 2.0,
                 middle.y - hud_MetresBetween(house->pose.position, game.player->pose.position) * 110 / 327.68, 1.5);
+}
+
+// The host names each thing again every half a minute, and not while the game is paused.
+TEST_F(HudDisplay, TheMapKeepsWhatItKnowsThroughAPauseAndAHiddenDisplay) {
+    const DCB* truck = dcb_FindBySsn(SSN_TRUCK);
+    game.Play(30 * TICKS_PER_SECOND);
+    game.Draw();
+    ASSERT_TRUE(blip_FindByObject(truck));
+    for (bool paused : {true, false}) {
+        paused ? game_Flags |= GAME_PAUSED : game_Options.hud_detail = DECLUTTER_ALL;
+        game.Play(40 * TICKS_PER_SECOND);
+        game_Flags &= ~GAME_PAUSED;
+        game_Options.hud_detail = DECLUTTER_NONE;
+        game.Draw();
+        EXPECT_TRUE(blip_FindByObject(truck)) << paused;
+    }
 }
 
 TEST_F(HudDisplay, WithoutGpsIconsTheComradesLeaveTheMap) {

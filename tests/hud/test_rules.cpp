@@ -183,6 +183,10 @@ TEST_F(HudRules, ATipWaitsUntilTheScopeIsDown) {
     game.Play(20);
     EXPECT_NE(mrclippy_GetText().find("set the scope"), std::string::npos);
     EXPECT_TRUE(mrclippy_IsShowing());
+    for (bool shown : {true, false, true}) {   // beside the small map, not over the large one
+        game.Press(ACTION_MAP);
+        EXPECT_EQ(mrclippy_IsShowing(), shown);
+    }
 }
 
 TEST_F(HudRules, ATipWaitsUntilTheFightIsOver) {
@@ -319,7 +323,9 @@ TEST_F(HudRules, ResultsAndServerPagesHaveEveryText) {
         game_Info.points[VAR_ZONE_QUANTUM] = 10;
         game_Info.points[VAR_DEATH] = -2;
         EXPECT_TRUE(overlay_GetServerPageText(1).ends_with("Points:\r\n\r\nPenalties:\r\nDeath:\t-2\r\n"));
+        game_Session.info_pages = true;
         overlay_PageStep(-1);
+        game_Session.info_pages = false;
         EXPECT_EQ(overlay_Pages.index, 2);   // the fourth page would be empty
     }
     game_Info.points.fill(1);

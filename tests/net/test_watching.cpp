@@ -2,6 +2,7 @@
 #include "combat/rules/spectator.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
+#include "hud/overlays/overlays.h"
 #include "input/console/console.h"
 #include "net/client/fireteams.h"
 #include "net/client/players.h"
@@ -70,11 +71,19 @@ TEST_F(Watching, TheyAreNamedAsWatchersAndCountForNobody) {
     Begin("arena_tdm.bms");
     EXPECT_TRUE(host->HasRead("Vic has come to watch."));
     EXPECT_FALSE(host->HasRead("Vic has joined"));
+    std::string names = watcher->Ask([] {
+        std::string all;
+        for (const ClientScoreRow& row : client_Players.scoreboard.rows) all += row.name + ' ';
+        return all;
+    });
+    EXPECT_TRUE(names == "Holt Vic " || names == "Vic Holt ") << names;
     party.Tick(320);   // the next scoreboard
     for (PartyMember* member : {host, watcher}) {
         EXPECT_EQ(member->Ask([] { return client_Players.scoreboard.players; }), 2);
         EXPECT_EQ(member->Ask([] { return client_Players.scoreboard.spectators; }), 1);
         EXPECT_EQ(member->Ask([] { return int{client_GetPlayer(1)->object->team}; }), 0);
+        EXPECT_TRUE(
+            member->Ask([] { return overlay_GetServerInfoText().find("\nPlayers:\t1\r") != std::string::npos; }));
     }
 }
 

@@ -8,6 +8,7 @@
 #include "core/text/format.h"
 #include "game/actions/actions.h"
 #include "game/role.h"
+#include "hud/overlays/blips.h"
 #include "input/input.h"
 #include "missions/load/create.h"
 #include "net/client/client.h"
@@ -102,6 +103,24 @@ TEST_F(Together, SoldiersHaveSixVoicesAndTheSameForBoth) {
     for (const char* voice : {":1 ", ":2 ", ":3 ", ":4 ", ":5 ", ":6 "})
         EXPECT_NE(voices.find(voice), std::string::npos) << voices;
     EXPECT_EQ(listVoices(*guest), voices);
+}
+
+// Each house is told once.
+TEST_F(Together, EveryHouseComesOntoTheMapOverABadLine) {
+    host = &party.Host({.mission = "village_dm.bms", .lines = "startdelay 0\n"});
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(*host); }));
+    relay.emplace(party);
+    relay->loss = 30;
+    guest = &party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return guest->Ask([] { return client_State.entered; }); }, 240));
+    party.Tick(620);
+    auto countHouses = [](PartyMember& member) {
+        return member.Ask([] {
+            return std::ranges::count_if(blip_SecondPart(), [](const MapBlip& b) { return b.handle != DCB_NONE; });
+        });
+    };
+    EXPECT_GT(countHouses(*host), 16) << "more than one message has";
+    EXPECT_EQ(countHouses(*guest), countHouses(*host));
 }
 
 TEST_F(Together, StancesAndWeaponsInHandAreSeen) {

@@ -51,7 +51,7 @@ template <typename Draw> static void ForSquares(Fixed centre, Fixed start, float
     for (int n = -reach; n <= reach; ++n) draw(own + n * SQUARE);
 }
 
-void hud_DrawMapGrid(FixedVec centre, int lineAlpha, int labelAlpha) {
+void hud_DrawMapGrid(FixedVec centre, FixedVec named, int lineAlpha, int labelAlpha) {
     float margin = hud_SignPixels(3), rowMargin = hud_SignPixels(12);
     const GhwRectF& box = hud_Map.box;
     float across = (box.right - box.left) / 2, down = (box.bottom - box.top) / 2;
@@ -76,6 +76,6 @@ void hud_DrawMapGrid(FixedVec centre, int lineAlpha, int labelAlpha) {
         hud_DrawMapText({box.left + rowMargin, row(middle) - halfText}, std::to_string(RowOf(middle)), label,
                         text_Fonts.bold);
     });
-    hud_DrawMapText({box.right - hud_SignPixels(50), box.bottom - hud_SignPixels(25)}, hud_FormatGridReference(centre),
+    hud_DrawMapText({box.right - hud_SignPixels(50), box.bottom - hud_SignPixels(25)}, hud_FormatGridReference(named),
                     hud_Opaque(GRID_COLOUR), text_Fonts.bold);
 }

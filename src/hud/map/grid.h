@@ -12,4 +12,5 @@ Angle hud_MapRotationOffset();   // a half turn where the mission has south up
 std::string hud_FormatGridColumn(Fixed coordinate);
 std::string hud_FormatGridReference(FixedVec position);   // "(B,3)"
 
-void hud_DrawMapGrid(FixedVec centre, int lineAlpha, int labelAlpha);   // of a map with north or south up
+// Of a map with north or south up. Its corner names the square of a place.
+void hud_DrawMapGrid(FixedVec centre, FixedVec named, int lineAlpha, int labelAlpha);

@@ -122,7 +122,7 @@ ScreenRect hud_GetMapMarkLabel(const MarkerDcb& mark) {
 // Team mates have written the names.
 static void DrawMarkName(const MarkerDcb& mark, int alpha) {
     ScreenRect at = hud_GetMapMarkLabel(mark);
-    font_DrawTextAlpha(text_Fonts.bold, at.left + MarkHalfSize(), at.top, mark.name, hud_WithAlpha(COLOUR_WHITE, alpha),
+    font_DrawTextAlpha(text_Fonts.bold, at.left + MarkHalfSize(), at.top, mark.name, hud_WithAlpha(NAME_COLOUR, alpha),
                        FONT_TAGS_OFF);
 }
 
@@ -156,7 +156,10 @@ static void DrawWaypointPointer(MapViewRequest* r, bool pointsAtZones) {
 
 static MapTargetLabel DrawLayers(MapViewRequest* r) {
     uint32_t flags = r->flags;
-    if ((flags & LAYER_GRID) && r->mode != MAP_TURNING_BOX) hud_DrawMapGrid(r->centre, r->grid_alpha, r->label_alpha);
+    // A map that one moves names what lies in its middle; the others, where the player is.
+    FixedVec named = r->mode == MAP_IN_RECTANGLE ? r->centre : r->reference;
+    if ((flags & LAYER_GRID) && r->mode != MAP_TURNING_BOX)
+        hud_DrawMapGrid(r->centre, named, r->grid_alpha, r->label_alpha);
     if (flags & LAYER_BLIPS) blip_DrawAll(255);
     bool pointsAtZones = (flags & LAYER_POINT_POINTERS) && DrawPointPointers(r);
     if ((flags & LAYER_POINT_LINKS) && game_Start.game_type == GAMETYPE_AAS) DrawPointLinks(r->label_alpha);

@@ -82,7 +82,7 @@ void blip_Update(DcbHandle handle, int kind, int colourIndex, int flags, int lev
 void blip_ApplyList(std::span<const BlipListEntry> list);
 void blip_Track(DCB* object, FixedVec position, int life, int type, int radiusMetres);
 
-void blip_Age(int ticks);
+void blip_Age(int ticks);   // in every world tick
 
 DCB* blip_GetObject(const MapBlip& blip);   // null: it is free or fixed, or its object is gone
 MapBlip* blip_FindByObject(const DCB* object);

@@ -68,7 +68,7 @@ void overlay_SetDirectiveText(std::string_view text, int value) {
 
 void overlay_PageStep(int step) {
     OverlayPages& pages = overlay_Pages;
-    int count = game_Role.network_game ? overlay_CountServerPages() : 0;
+    int count = game_Role.network_game && game_Session.info_pages ? overlay_CountServerPages() : 0;
     if (step == 0)
         pages = {};
     else if (count)

@@ -4,6 +4,7 @@
 #include "game/settings/settings.h"
 #include "game/text/gametext.h"
 #include "game/ticks.h"
+#include "hud/map/map.h"
 #include "hud/markers.h"
 #include "input/input.h"
 #include <algorithm>
@@ -46,7 +47,9 @@ void mrclippy_Reset(bool clearCounters) {
 }
 
 // They need the picture for themselves.
-static bool IsPlayerBusy() { return player_State.zoomed || player_State.zoom_pending || box.fight > 0; }
+static bool IsPlayerBusy() {
+    return player_State.zoomed || player_State.zoom_pending || box.fight > 0 || hud_MapCoversView();
+}
 
 static void CountAsSeen(int tip) {
     bool again = cfg_Settings.tips_seen >> tip & 1;

@@ -5,10 +5,11 @@
 #include <cstdint>
 #include <string>
 
-// Kinds choose the frame's colour.
+// Kinds choose the frame's colour: that in which the others read the line.
 enum PromptKind {
-    PROMPT_CHAT = 100,
-    PROMPT_TEAM_CHAT = 101,
+    PROMPT_TEAM_CHAT = 100,
+    PROMPT_CHAT = 101,
+    PROMPT_GROUP_CHAT = 102,
     PROMPT_CONSOLE = 104,
     PROMPT_QUESTION = 105,
     PROMPT_LOAD = 109,

@@ -58,6 +58,7 @@ struct ClientScoreboard {
     std::vector<ClientTeamScore> teams;   // from team 0
     int players = 0, spectators = 0;      // the first holds the second
     int living = 0;                       // counted only where death is permanent
+    ScoreboardMessage message;            // as it came, with rows of players who are not known yet
 };
 
 // Totals that the server counts under keys of its own: how much each has grown since it was first heard of.

@@ -86,7 +86,7 @@ struct ScriptMessage {
 // | count, 1 | blips: handle | kind, 1 | colour, 1 | dead, 1 | zone, 1 |
 struct BlipsMessage {
     static constexpr uint8_t ID = 64;
-    static constexpr Delivery DELIVERY = DELIVER_ONCE;
+    static constexpr Delivery DELIVERY = DELIVER_SECOND;   // what moves has its turn only every half a minute
     static constexpr size_t MOST = 16;
     enum ZoneBit : uint8_t { OTHERS_MAY_TAKE = 0x40, OWN_MAY_TAKE = 0x80 };   // beside its number
 

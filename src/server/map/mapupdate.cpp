@@ -23,6 +23,7 @@ namespace {
 // Gathers blips, and sends them whenever a message is full.
 struct BlipBatch {
     const ServerPlayerSlot* slot;
+    Delivery delivery;
     BlipsMessage message = {};
 
     bool Add(const std::optional<BlipsMessage::Blip>& blip) {   // true: that filled one
@@ -32,7 +33,7 @@ struct BlipBatch {
         return true;
     }
     void Flush() {
-        if (!message.blips.empty()) net_Send(ToSlot(slot), std::exchange(message, {}));
+        if (!message.blips.empty()) net_Send(ToSlot(slot), std::exchange(message, {}), delivery);
     }
 };
 
@@ -102,8 +103,9 @@ static void AddFlagCarriers(BlipBatch* batch) {
 
 void server_SendMapUpdate(ServerPlayerSlot* slot) {
     SendMarkers(slot);
-    BlipBatch batch{slot};
-    if (slot->entry_flags & ENTRY_OWES_MAP) AddStaticObjects(slot, &batch);
+    bool owesHouses = slot->entry_flags & ENTRY_OWES_MAP;   // they are told once
+    BlipBatch batch{slot, owesHouses ? DELIVER_ALWAYS : BlipsMessage::DELIVERY};
+    if (owesHouses) AddStaticObjects(slot, &batch);
     AddInsertionPoints(slot->team, &batch);
     AddMovingThings(slot, &batch);
     if (!game_Role.network_game) AddPeople(slot, &batch);

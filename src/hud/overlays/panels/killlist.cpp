@@ -33,10 +33,15 @@ static ClientTeamScore TeamScore(int team) {
     return team < std::ssize(Board().teams) ? Board().teams[static_cast<size_t>(team)] : ClientTeamScore{};
 }
 
+// "2 Tarnwatch (of 4)": how many of the other side's flags or targets it has.
+static std::string GoalLine(int team) {
+    return text_Format("%i %s %i)", TeamScore(team).result, ClientText(team == 1 ? "STRCLI07" : "STRCLI08"),
+                       TeamScore(3 - team).objectives);
+}
+
 static void AddTeamLines(std::vector<std::string>* lines) {
     static constexpr const char* TEAMS[] = {"", "STRCLI05", "STRCLI06", "STRCLI17", "STRCLI18"};
     int type = game_Start.game_type, sides = std::min<int>(static_cast<int>(Board().teams.size()) - 1, 4);
-    ClientTeamScore blue = TeamScore(1), red = TeamScore(2);
     if (type == GAMETYPE_TDM || type == GAMETYPE_FB) {
         for (int team = 1; team <= sides; ++team)
             lines->push_back(text_Format("%3i %s", TeamScore(team).result, ClientText(TEAMS[team])));
@@ -47,12 +52,9 @@ static void AddTeamLines(std::vector<std::string>* lines) {
             lines->push_back(score.hill ? line + text_Format(" (%i)", score.hill) : line);
         }
     } else if (type == GAMETYPE_AD) {
-        bool ofBlue = blue.objectives != 0;   // the side that has targets of its own defends them
-        lines->push_back(ofBlue ? text_Format("%i %s %i)", blue.result, ClientText("STRCLI07"), blue.objectives)
-                                : text_Format("%i %s %i)", red.result, ClientText("STRCLI08"), red.objectives));
+        lines->push_back(GoalLine(TeamScore(2).objectives ? 1 : 2));   // who has targets of their own defends them
     } else if (type == GAMETYPE_CTF || type == GAMETYPE_SD) {
-        lines->push_back(text_Format("%i %s %i)", blue.result, ClientText("STRCLI07"), blue.objectives));
-        lines->push_back(text_Format("%i %s %i)", red.result, ClientText("STRCLI08"), red.objectives));
+        for (int team : {1, 2}) lines->push_back(GoalLine(team));
     }
 }
 

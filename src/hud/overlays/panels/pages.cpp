@@ -40,6 +40,7 @@ void overlay_DrawPageFooter(int page, int pages) {
 
 static std::string ServerLines() {
     const GameInfo& info = game_Info;
+    const ClientScoreboard& board = client_Players.scoreboard;
     uint32_t seconds = gameinfo_GetUptime(&info) / 1000;
     std::string text, mission = info.mission_name;
     if (!game_Facts.expansion_name.empty()) mission += " (" + game_Facts.expansion_name + ")";
@@ -50,7 +51,7 @@ static std::string ServerLines() {
          text_Format("%u %2.2u:%2.2u:%2.2u", seconds / 86400, seconds / 3600 % 24, seconds / 60 % 60, seconds % 60));
     line(hud_Text("STROVER_GAMETYPE", "!Gametype:"), overlay_GetWinConditionText(game_Start.game_type));
     line(hud_Text("STROVER_MAXPLAYERSALLOWED", "!Max Players:"), std::to_string(info.max_players));
-    line(hud_Text("STROVER_NUMPLAYERS", "!Num Players:"), std::to_string(client_Players.scoreboard.players));
+    line(hud_Text("STROVER_NUMPLAYERS", "!Num Players:"), std::to_string(board.players - board.spectators));
     return text + "\r\n";
 }
 

@@ -13,9 +13,9 @@
 
 static uint32_t PromptColour(PromptKind kind) {
     switch (kind) {
-    case PROMPT_CHAT:
-        return COLOUR_GREEN;
     case PROMPT_TEAM_CHAT:
+        return COLOUR_GREEN;
+    case PROMPT_CHAT:
         return game_Role.network_game && game_Role.client ? COLOUR_TEAM_1 : hud_GetTextColour();
     case PROMPT_CONSOLE:
     case PROMPT_QUESTION:
@@ -26,6 +26,8 @@ static uint32_t PromptColour(PromptKind kind) {
         return COLOUR_YELLOW;
     case PROMPT_NOTICE:
         return hud_GetTextColour();
+    case PROMPT_GROUP_CHAT:
+        break;
     }
     return game_TextColour();
 }

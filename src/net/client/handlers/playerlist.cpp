@@ -13,6 +13,7 @@
 #include "net/client/players.h"
 #include "net/session/send.h"
 #include "world/objects/dcb/pools.h"
+#include <algorithm>
 #include <cstdio>
 #include <utility>
 
@@ -75,15 +76,6 @@ static void UpdateEntry(ClientPlayerEntry* entry, const PlayerInfoMessage& info)
     charattr_Dress(person);
 }
 
-void client_OnPlayerInfo(const PlayerInfoMessage& info) {
-    if (info.parts & INFO_NOBODY)
-        RemoveEntry(info.slot);
-    else if (ClientPlayerEntry* entry = ClaimEntry(info.slot))
-        UpdateEntry(entry, info);
-    if ((info.parts & INFO_WALK) && info.slot + 1 < client_State.slot_count)
-        net_SendToServer(PlayerInfoRequest{info.slot + 1, INFO_ALL | INFO_WALK});
-}
-
 void client_OnRoster(const RosterMessage& message) {
     client_Players.roster.clear();
     for (const RosterMessage::Member& member : message.members)
@@ -101,17 +93,14 @@ static void ChooseRole() {
     hud_Feed.role = !hasSide ? NO_ROLE : teams[team].objectives ? ROLE_DEFENDS : ROLE_ATTACKS;
 }
 
-void client_OnScoreboard(const ScoreboardMessage& message) {
+static void ShowScoreboard(ScoreboardMessage message) {
     ClientScoreboard board{.team_values = (message.flags & ScoreboardMessage::TEAM_VALUES) != 0,
                            .shows_time = (message.flags & ScoreboardMessage::SHOWS_TIME) != 0,
                            .players = message.players,
                            .spectators = message.spectators};
     for (const ScoreboardMessage::Row& row : message.rows) {
         const ClientPlayerEntry* entry = client_GetPlayer(row.slot);
-        if (!entry) {
-            net_SendToServer(PlayerInfoRequest{row.slot, INFO_ALL});
-            continue;
-        }
+        if (!entry) continue;
         bool spectator = row.spectator & 1;
         board.rows.push_back({entry->DisplayName(), entry->squad_tag.substr(0, 7), row.result, row.points, row.object,
                               row.slot, spectator, static_cast<uint8_t>(row.spectator >> 1)});
@@ -120,8 +109,34 @@ void client_OnScoreboard(const ScoreboardMessage& message) {
     }
     for (const ScoreboardMessage::Team& team : message.teams)
         board.teams.push_back({team.result, team.points, team.hill, team.objectives});
+    board.message = std::move(message);
     client_Players.scoreboard = std::move(board);
     ChooseRole();
+}
+
+void client_OnScoreboard(const ScoreboardMessage& message) {
+    for (const ScoreboardMessage::Row& row : message.rows)
+        if (!client_GetPlayer(row.slot)) net_SendToServer(PlayerInfoRequest{row.slot, INFO_ALL});
+    ShowScoreboard(message);
+}
+
+// Who comes in gets the scores before the names, and the next scores only after five seconds.
+static void AddMissingRow(int slot) {
+    const ClientScoreboard& board = client_Players.scoreboard;
+    bool isListed = std::ranges::count(board.message.rows, slot, &ScoreboardMessage::Row::slot) > 0;
+    bool isShown = std::ranges::count(board.rows, slot, &ClientScoreRow::slot) > 0;
+    if (isListed && !isShown) ShowScoreboard(board.message);
+}
+
+void client_OnPlayerInfo(const PlayerInfoMessage& info) {
+    if (info.parts & INFO_NOBODY) {
+        RemoveEntry(info.slot);
+    } else if (ClientPlayerEntry* entry = ClaimEntry(info.slot)) {
+        UpdateEntry(entry, info);
+        AddMissingRow(info.slot);
+    }
+    if ((info.parts & INFO_WALK) && info.slot + 1 < client_State.slot_count)
+        net_SendToServer(PlayerInfoRequest{info.slot + 1, INFO_ALL | INFO_WALK});
 }
 
 void client_OnScoreCounter(const ScoreCounterMessage& message) {
