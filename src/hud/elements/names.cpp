@@ -97,6 +97,7 @@ ClientTeamScore hud_TeamScore(int team) {
 uint32_t hud_LeaderColour(int lead) { return lead > 0 ? 0xFF4060FF : lead < 0 ? 0xFFFF2020 : game_TextColour(); }
 
 int hud_ZoneNumber(const DCB* point) { return point->zone & 0x1F; }
+bool hud_IsOwnPoint(const DCB* point) { return point->team && point->team == player_Local->team; }
 
 std::string hud_PointLetter(const DCB* point) { return {static_cast<char>('A' + dcb_FindInsertionPoint(point))}; }
 
