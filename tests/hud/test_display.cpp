@@ -329,6 +329,16 @@ TEST(HudPrompts, WhoWalksUpToTheGunIsOfferedIt) {
     EXPECT_GT(Compare(with, game.Draw(), {400, 560, 624, 620}).pixels, 200);
 }
 
+TEST_F(HudDisplay, BinocularsDoNotShowTheViewFromBehindTheVehicle) {
+    StageSeats(game);
+    game.Press(ACTION_BINOCULARS);
+    EXPECT_TRUE(player_State.binoculars);
+    game_Session.outside_view = true;
+    game.Draw();
+    game.Play(1);
+    EXPECT_FALSE(player_State.binoculars);
+}
+
 TEST_F(HudDisplay, TheMapFollowsThePlayerInAViewWithoutAHud) {
     game.Press(ACTION_MAP);
     game_Session.text_screen = true;
