@@ -54,8 +54,8 @@ std::string hud_GetObjectLabel(const DCB* object) {
 // --- People
 
 std::string hud_GetPlayerNameText(const ClientPlayerEntry& entry) {
-    std::string text = entry.DisplayName();
-    if (!entry.squad_tag.empty()) text += " <ch>" + entry.squad_tag + "<co>";
+    std::string text = text_Literal(entry.DisplayName());
+    if (!entry.squad_tag.empty()) text += " <ch>" + text_Literal(entry.squad_tag) + "<co>";
     return text.substr(0, NAME_LENGTH);
 }
 
