@@ -36,10 +36,9 @@ bool hud_IsFriend(const DCB* person) { return AreComrades(person, hud_Subject.pe
 int hud_MetresBetween(FixedVec a, FixedVec b) { return math_Length2D(a.x - b.x, a.y - b.y) / FIXED_ONE; }
 
 bool hud_AimsAtFriend() {
-    constexpr int SERVER_NO_WARNING = 0x100;
     const HudSubjectState& s = hud_Subject;
     if (!s.target || !s.target->item || s.target->item->kind != KIND_PERSON || s.Drives()) return false;
-    if (game_Match.mpattrib & (game_Role.client ? int{RULE_NO_FRIENDLY_FIRE_WARNING} : SERVER_NO_WARNING)) return false;
+    if (game_Match.mpattrib & RULE_NO_FRIENDLY_FIRE_WARNING) return false;
     return !AreEnemies(s.target, s.person);
 }
 

@@ -11,6 +11,7 @@
 #include "gfx/system/camera.h"
 #include "hud/debug/dbginfo.h"
 #include "hud/elements/elements.h"
+#include "hud/map/icons.h"
 #include "hud/markers.h"
 #include "hud/overlays/overlays.h"
 #include "hud/serverscreen/serverscreen.h"
@@ -20,6 +21,7 @@
 #include "input/console/console.h"
 #include "input/console/prompt.h"
 #include "missions/save/save.h"
+#include "net/client/client.h"
 #include "net/client/players.h"
 #include "net/session/quality.h"
 #include "render/frame/frame.h"
@@ -235,6 +237,16 @@ TEST_F(HudDisplay, WhoOnlyWatchesIsOnNoMap) {
     client_Players.entries.resize(1);
 }
 
+TEST_F(HudDisplay, WhoWatchesIsOnNoHill) {
+    constexpr ScreenRect ZONE_LINE = {432, 152, 592, 168};
+    StagedNetworkGame staged(GAMETYPE_KOTH);
+    AddMarker(game.player->pose.position, itm_Get(itm_FindById(ITEM_ID_ZONE)))->zone_radius = 20;
+    EXPECT_GT(Added(ZONE_LINE).pixels, 0);
+    client_State.spectator = true;
+    EXPECT_EQ(Added(ZONE_LINE).pixels, 0);
+    client_State.spectator = false;
+}
+
 TEST_F(HudDisplay, AGunnersCrosshairIsTighter) {
     constexpr int MEDIC = 5, GUNNER = 7;
     game.player->character_class = MEDIC;
@@ -331,6 +343,16 @@ TEST(HudPrompts, WhoWalksUpToTheGunIsOfferedIt) {
     Picture with = game.Draw();
     hud_SetDisplayFlags(0);
     EXPECT_GT(Compare(with, game.Draw(), {400, 560, 624, 620}).pixels, 200);
+}
+
+TEST_F(HudDisplay, BinocularsDoNotShowTheViewFromBehindTheVehicle) {
+    StageSeats(game);
+    game.Press(ACTION_BINOCULARS);
+    EXPECT_TRUE(player_State.binoculars);
+    game_Session.outside_view = true;
+    game.Draw();
+    game.Play(1);
+    EXPECT_FALSE(player_State.binoculars);
 }
 
 TEST_F(HudDisplay, TheMapFollowsThePlayerInAViewWithoutAHud) {

@@ -21,6 +21,7 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
+#include "world/sim/view/camera.h"
 #include <algorithm>
 #include <cstring>
 #include <span>
@@ -136,8 +137,9 @@ static void HoldBinoculars() {
     if (p.binoculars_asked != p.binoculars_before)
         mrclippy_OnEvent(p.binoculars_asked ? TIP_BINOCULARS_ON : TIP_BINOCULARS_OFF);
     p.binoculars_before = p.binoculars_asked;
-    bool blocked =
-        player_Local->flags & (DCB_DEAD | DCB_NO_OPTICS) || game_IsPaused() || player_Controls.bits & INPUT_MOVES;
+    bool outside = cam_View.mode == CAMERA_CHASE;   // they see their vehicle, not what they hold
+    bool blocked = outside || player_Local->flags & (DCB_DEAD | DCB_NO_OPTICS) || game_IsPaused() ||
+                   player_Controls.bits & INPUT_MOVES;
     p.binoculars = p.binoculars_asked && !blocked;
 }
 

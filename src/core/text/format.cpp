@@ -32,3 +32,12 @@ std::string text_Quotable(std::string_view text) {
     std::ranges::replace(out, '"', '\'');
     return out;
 }
+
+std::string text_Literal(std::string_view text) {
+    std::string out;
+    for (char c : text) {
+        if (c == '<' || c == '\\') out += '\\';
+        out += c;
+    }
+    return out;
+}

@@ -103,6 +103,7 @@ ClientTeamScore hud_TeamScore(int team);
 uint32_t hud_LeaderColour(int lead);   // of team 1 over team 2
 
 int hud_ZoneNumber(const DCB* point);
+bool hud_IsOwnPoint(const DCB* point);   // of the player's side; who watches has none, and so has a neutral point
 std::string hud_PointLetter(const DCB* point);
 std::string hud_PointName(const DCB* point);
 std::vector<const DCB*> hud_ShownTakeoverPoints();   // those that are numbered and in play

@@ -92,7 +92,7 @@ void hud_DrawTeamStatus() {
     if (hud_IsSpectating()) at.y = layout.health.top - 20;
     hud_DrawAligned(at, text, text_Fonts.plain, colour);
     at.y -= hud_LineHeight(text_Fonts.plain);
-    if (hud_IsSpectating()) hud_DrawAligned(at, NameOf(s.person), text_Fonts.plain, colour);
+    if (hud_IsSpectating()) hud_DrawAligned(at, text_Literal(NameOf(s.person)), text_Fonts.plain, colour);
 }
 
 void hud_DrawClock() {

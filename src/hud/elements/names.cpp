@@ -54,8 +54,8 @@ std::string hud_GetObjectLabel(const DCB* object) {
 // --- People
 
 std::string hud_GetPlayerNameText(const ClientPlayerEntry& entry) {
-    std::string text = entry.DisplayName();
-    if (!entry.squad_tag.empty()) text += " <ch>" + entry.squad_tag + "<co>";
+    std::string text = text_Literal(entry.DisplayName());
+    if (!entry.squad_tag.empty()) text += " <ch>" + text_Literal(entry.squad_tag) + "<co>";
     return text.substr(0, NAME_LENGTH);
 }
 
@@ -97,6 +97,7 @@ ClientTeamScore hud_TeamScore(int team) {
 uint32_t hud_LeaderColour(int lead) { return lead > 0 ? 0xFF4060FF : lead < 0 ? 0xFFFF2020 : game_TextColour(); }
 
 int hud_ZoneNumber(const DCB* point) { return point->zone & 0x1F; }
+bool hud_IsOwnPoint(const DCB* point) { return point->team && point->team == player_Local->team; }
 
 std::string hud_PointLetter(const DCB* point) { return {static_cast<char>('A' + dcb_FindInsertionPoint(point))}; }
 

@@ -107,8 +107,8 @@ std::vector<HudScoreLine> hud_GetScoreLines() {
 void hud_DrawGameInfo() {
     HudTextPlace at = hud_Layout.game_info;
     if (at.hide) return;
-    if (hud_IsGroupShown(HUDDECLUT_TRGTCNT) && gametype_HasHill(game_Start.game_type) &&
-        overlay_GetZoneDepth(player_Local))
+    bool onHill = gametype_HasHill(game_Start.game_type) && !hud_IsSpectating() && overlay_GetZoneDepth(player_Local);
+    if (onHill && hud_IsGroupShown(HUDDECLUT_TRGTCNT))
         hud_DrawAligned(hud_Layout.zone_info, hud_Text("STROVER53"), text_Fonts.bold,
                         hud_LeaderColour(hud_TeamScore(1).result - hud_TeamScore(2).result));
     for (const HudScoreLine& line : hud_GetScoreLines()) {

@@ -37,7 +37,7 @@ void hud_DrawTakeoverMarkers() {
     constexpr FixedVec ABOVE = {0, 0, 2 * FIXED_ONE};
     for (const DCB* point : PointsWithStatus()) {
         const TakeoverStatus& row = *takeover_FindStatus(point);
-        bool own = point->team == player_Local->team, binoculars = player_State.binoculars;
+        bool own = hud_IsOwnPoint(point), binoculars = player_State.binoculars;
         bool alarm = own && row.owner_team == point->team && row.hold_rate < 0 && !hud_InLongBlink(game_WorldTicks);
         HudWorldMarker marker{.position = point->pose.position + ABOVE,
                               .style = own ? MARKER_OWN_POINT : MARKER_OTHER_POINT,

@@ -84,7 +84,7 @@ TakeoverReport hud_DrawTakeoverPanel(HudPoint corner, const TakeoverStatus& row)
     FixedVec way = point->pose.position - player_Local->pose.position;
     Fixed radius = point->zone_radius * FIXED_ONE, outside = math_Length2D(way.x, way.y) - radius;
     bool inRange = outside <= 0 && std::abs(way.z) <= radius / 2;
-    bool own = point->team == player_Local->team;
+    bool own = hud_IsOwnPoint(point);
     bool attacked = own && row.hold_rate < 0 && row.owner_team == player_Local->team;
     bool ready = !own && row.hold_progress == 0;
     bool longPhase = hud_InLongBlink(game_StepTicks);

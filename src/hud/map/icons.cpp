@@ -147,7 +147,7 @@ static void ShapeTakeoverPoint(const DCB* object, ObjectIcon* icon) {
         return;
     }
     icon->turn = 0;
-    icon->frame = player_Local && object->team == player_Local->team ? BLIP_OWN_ZONE : BLIP_OTHER_ZONE;
+    icon->frame = player_Local && hud_IsOwnPoint(object) ? BLIP_OWN_ZONE : BLIP_OTHER_ZONE;
     icon->half_width *= 2;
     icon->half_depth *= 2;
 }

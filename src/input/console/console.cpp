@@ -1,4 +1,5 @@
 #include "input/console/console.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/game.h"
 #include "game/role.h"
@@ -94,7 +95,7 @@ static bool SendChat(int channel, std::string_view text) {
 
 void inp_SendChatLine(std::string_view text) {
     if (text.empty() || client_State.chat_blocked || chat_HandleCommand(text) || SendChat(CHANNEL_ALL, text)) return;
-    hud_AddChatMessage(game_Start.player_name + ": " + std::string(text), -1, LOG_TICKS);
+    hud_AddChatMessage(text_Literal(game_Start.player_name + ": " + std::string(text)), -1, LOG_TICKS);
 }
 
 void inp_SendChannelLine(int channel, std::string_view text) {
@@ -103,5 +104,6 @@ void inp_SendChannelLine(int channel, std::string_view text) {
 
 void inp_SendTeamChatLine(std::string_view text) {
     if (text.empty() || client_State.chat_blocked || SendChat(CHANNEL_TEAM, text)) return;
-    hud_AddSystemMessage(game_Start.player_name + ": " + std::string(text), static_cast<int>(COLOUR_TEAM_1), LOG_TICKS);
+    hud_AddSystemMessage(text_Literal(game_Start.player_name + ": " + std::string(text)),
+                         static_cast<int>(COLOUR_TEAM_1), LOG_TICKS);
 }

@@ -1,5 +1,6 @@
 #include "menu/cache/fonts.h"
 #include "core/files/files.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "gfx/text/font.h"
 #include "menu/cache/caches.h"
@@ -162,14 +163,7 @@ private:
 
 // ---- One line ----
 
-std::string FontCache_Plain(std::string_view text) {
-    std::string plain;
-    for (char letter : text) {
-        if (letter == '<' || letter == '\\') plain += '\\';
-        plain += letter;
-    }
-    return plain;
-}
+std::string FontCache_Plain(std::string_view text) { return text_Literal(text); }
 
 MenuSize FontCache_MeasureText(std::string_view text, int handle, uint32_t flags, MenuScale scale) {
     const Pen pen(handle, scale, flags);

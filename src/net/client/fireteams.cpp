@@ -29,8 +29,8 @@ static void Speak(const ClientPlayerEntry& player, VoiceLine line) {
 }
 
 static void Tell(const char* key, std::string_view name) {
-    hud_AddSystemMessage(txt_Fill(text_GetGameString("HUD", key), {std::string(name)}), static_cast<int>(COLOUR_YELLOW),
-                         LOG_TICKS);
+    hud_AddSystemMessage(txt_Fill(text_GetGameString("HUD", key), {text_Literal(name)}),
+                         static_cast<int>(COLOUR_YELLOW), LOG_TICKS);
 }
 
 // --- Requests

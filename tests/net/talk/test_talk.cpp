@@ -50,6 +50,9 @@ TEST_F(ClientTalk, ChatComesBackFromTheServerUnderThePlayersName) {
     client_GetPlayer(0)->mute = MUTE_CHAT;
     client_ShowChannelMessage(0, CHANNEL_ALL, "unheard");
     EXPECT_EQ(hud_SystemLog.lines[0].text, server_GetHostSlot()->name + ": hello");
+    client_GetPlayer(0)->mute = 0;
+    client_ShowChannelMessage(0, CHANNEL_ALL, R"(<Vic> hello \o/)");
+    EXPECT_EQ(hud_SystemLog.lines[0].text, R"(\<Vic> hello \\o/)") << "the font takes a backslash away, and no tag";
     client_ShowChannelMessage(NOBODY, CHANNEL_ALL,
                               "\x07"
                               "01"

@@ -1,6 +1,7 @@
 #include "combat/player/aim/goals.h"
 #include "core/log/assert.h"
 #include "core/math/distance.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
@@ -207,8 +208,8 @@ MarkerDcb* player_ReceiveWaypoint(Fixed x, Fixed y, std::string_view name, DCB* 
     name.copy(marker->name, name.size());
     itm_BindObject(marker, item);
     if (!sender || sender == player_Local) return marker;
-    hud_AddChatMessage("Waypoint \"" + std::string(name) + "\" received from " + sender->name + ".", /*colour=*/-1,
-                       LOG_TICKS);
+    hud_AddChatMessage("Waypoint \"" + text_Literal(name) + "\" received from " + text_Literal(sender->name) + ".",
+                       /*colour=*/-1, LOG_TICKS);
     return marker;
 }
 

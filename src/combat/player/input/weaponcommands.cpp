@@ -10,6 +10,7 @@
 #include "combat/weapons/slots/guns.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/states.h"
+#include "core/text/format.h"
 #include "core/text/textres.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
@@ -71,7 +72,7 @@ static bool KeepsMedicPack(const WeaponDef* w, WeaponSlot* slot) {
         if (dead ? entry && entry->countdown : person->health < dcb_GetMaxHealth(person)) return false;
         if (dead) lost = entry ? entry->DisplayName() : person->name;
     }
-    if (!lost.empty()) ShowLine("STRMISC_CANTREVIVE", {lost});
+    if (!lost.empty()) ShowLine("STRMISC_CANTREVIVE", {text_Literal(lost)});
     return !lost.empty();
 }
 

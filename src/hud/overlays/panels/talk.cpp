@@ -32,7 +32,7 @@ static uint32_t PromptColour(PromptKind kind) {
     return game_TextColour();
 }
 
-static std::string TextWithCursor() { return prompt_Get().text + (game_TickCount & 0x30 ? "_" : ""); }
+static std::string TextWithCursor() { return text_Literal(prompt_Get().text) + (game_TickCount & 0x30 ? "_" : ""); }
 
 void overlay_DrawPrompt(int x, int y) {
     uint32_t colour = PromptColour(prompt_Get().kind);

@@ -60,7 +60,7 @@ static int ColourOf(int channel) {
 void client_ShowChannelMessage(int sender, int channel, std::string_view text) {
     const ClientPlayerEntry* entry = client_GetPlayer(sender);
     if (entry && ((entry->mute & MUTE_CHAT) || (entry->spectator && !game_Session.game_over))) return;
-    std::string line = TakeSounds(text);
+    std::string line = sender == NOBODY ? TakeSounds(text) : text_Literal(TakeSounds(text));
     if (channel == CHANNEL_DEBUG)
         client_AddDebugMessage(line);
     else if (channel == CHANNEL_LOG)
@@ -100,8 +100,8 @@ void client_OnListChange(const ListChangeMessage& change) {
     else if (change.kind == ListChangeMessage::SPECTATES)
         text = text_GetGameString("Client", "STRCLI24");
     if (!text.empty())
-        hud_AddChatMessage(main_ExpandPlaceholders(text, text_Printable(change.name)), static_cast<int>(COLOUR_LIST),
-                           LOG_TICKS);
+        hud_AddChatMessage(main_ExpandPlaceholders(text, text_Literal(text_Printable(change.name))),
+                           static_cast<int>(COLOUR_LIST), LOG_TICKS);
 }
 
 // --- Sounds and dialogue

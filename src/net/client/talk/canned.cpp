@@ -92,7 +92,7 @@ static DCB* Person(int subject) { return subject == NOBODY ? nullptr : dcb_GetOb
 
 static std::string NameOf(int subject) {
     const DCB* person = Person(subject);
-    if (const ClientPlayerEntry* entry = client_FindPlayer(person)) return entry->DisplayName();
+    if (const ClientPlayerEntry* entry = client_FindPlayer(person)) return text_Literal(entry->DisplayName());
     return person && person->name[0] ? person->name : text_GetGameString("Client", "STRCLI01");
 }
 
