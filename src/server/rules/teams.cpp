@@ -13,6 +13,7 @@
 #include "net/session/send.h"
 #include "net/session/session.h"
 #include "server/rules/places/zones.h"
+#include "server/rules/spawn/spawnqueues.h"
 #include "server/server.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
@@ -118,7 +119,8 @@ void server_LeaveFireTeam(ServerPlayerSlot* slot) {
 }
 
 static void MoveSlot(ServerPlayerSlot* slot, int team) {
-    server_LeaveFireTeam(slot);   // while their old side still hears of it
+    server_LeaveFireTeam(slot);     // while their old side still hears of it
+    spawn_RemoveFromQueues(slot);   // their turn there would spare them the wait that the change costs
     server_SetSlotTeam(slot, team);
     stats_Reset(&slot->stats);
     slot->replication = {};
