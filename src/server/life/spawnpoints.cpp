@@ -15,8 +15,7 @@
 #include "world/sim/soldier/person.h"
 #include <algorithm>
 
-static constexpr int ZONE_SPAWN_MARKER = 6007;   // further places round an insertion point
-static constexpr size_t ZONE_SPAWN_MARKERS_MOST = 32;
+static constexpr size_t POINT_SPAWN_MARKERS_MOST = 32;
 
 static bool IsCoopVariant() { return game_Start.game_type & GAMETYPE_BIT_COOP; }
 
@@ -109,8 +108,8 @@ int server_GetSpawnTeam(const ServerPlayerSlot& slot) {
 static void PlaceAtPoint(DCB* player, DCB* point) {
     std::vector<DCB*> places = {point};
     if (point->zone)
-        for (DCB* marker : ListMarkers(ZONE_SPAWN_MARKER))
-            if (places.size() <= ZONE_SPAWN_MARKERS_MOST && server_IsInsideZone(point, marker))
+        for (DCB* marker : ListMarkers(POINT_SPAWN_MARKER))
+            if (places.size() <= POINT_SPAWN_MARKERS_MOST && server_IsInsideZone(point, marker))
                 places.push_back(marker);
     if (DCB* place = TakeTurn(places, server_State.spawn_turn++, player); place != point) return StandAt(player, place);
     player->pose = point->pose;
