@@ -3,6 +3,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "net/client/fireteams.h"
+#include "net/client/players.h"
 #include "net/messages/players.h"
 #include "net/session/joining/lan.h"
 #include "net/session/send.h"
@@ -35,6 +36,10 @@ TEST(Players, WhoWatchesAfterDeathPlaysTheNextGame) {
         int team = guest.Ask([] { return int{player_Local->team}; });
         guest.Ask([] { net_SendToServer(SuicideRequest{}); });
         ASSERT_TRUE(party.Until([&] { return guest.Press(ACTION_RESPAWN), Watches(guest); }, 20)) << mission;
+        for (PartyMember* member : {&host, &guest}) {
+            auto isOfNoSide = [] { return client_GetPlayer(1)->spectator && !client_GetPlayer(1)->object->team; };
+            EXPECT_TRUE(party.Until([&] { return member->Ask(isOfNoSide); }, 2)) << "for " << member->Name();
+        }
         EndGame(host);
         ASSERT_TRUE(party.Until([&] { return !guest.Ask([] { return client_State.entered; }); }, 20)) << mission;
         EXPECT_TRUE(party.Until([&] { return Come(guest); }, 60)) << mission;
