@@ -83,7 +83,7 @@ static Fixed DistanceToOthers(const DCB* marker, const DCB* player) {
 // The one whose turn it is, or the next one where nobody stands close by. Where all are crowded, the one with most
 // room.
 static DCB* TakeTurn(std::vector<DCB*> places, int turn, const DCB* player) {
-    static constexpr Fixed ROOM = 5;   // metres
+    static constexpr Fixed ROOM = 3;   // metres; most markers lie farther apart
     std::ranges::rotate(places, places.begin() + turn % std::ssize(places));
     auto room = [player](const DCB* at) { return std::min(DistanceToOthers(at, player), ROOM); };
     return *std::ranges::max_element(places, {}, room);
