@@ -122,8 +122,9 @@ static bool PlaceAtMarker(ServerPlayerSlot* slot) {
     SpawnMarkerTypes types = coop ? COOP_SPAWN_MARKERS : TEAM_SPAWN_MARKERS[team];
     const PlayerStats* side = team ? &server_GetTeamRecord(team)->stats : &slot->stats;
     std::vector<DCB*> first = ListMarkers(types.first);
-    bool hasBegun = stats_GetCounter(side, STAT_DEATHS) > 0 || first.empty();
-    if (hasBegun && server_PickSpawnPoint(slot->player, types.later)) return true;
+    auto isFree = [slot](const DCB* at) { return DistanceToOthers(at, slot->player) > 0; };
+    bool begins = stats_GetCounter(side, STAT_DEATHS) <= 0 && std::ranges::any_of(first, isFree);
+    if (!begins && server_PickSpawnPoint(slot->player, types.later)) return true;
     if (first.empty()) return false;
     StandAt(slot->player, TakeTurn(first, coop ? slot->number : server_State.spawn_turn++, slot->player));
     return true;

@@ -5,7 +5,7 @@
 
 struct ServerPlayerSlot;
 
-// Item ids of markers: until somebody of the side has died, and afterwards.
+// Item ids of markers: until somebody of the side has died, and afterwards, or once the first are all taken.
 struct SpawnMarkerTypes {
     int first, later;
 };

@@ -159,16 +159,17 @@ TEST_F(SpawnQueues, WhoIsSentAway) {
 TEST_F(SpawnQueues, NobodyBeginsWhereAComradeStands) {
     std::set<std::pair<int, int>> places;
     for (int team : {1, 2}) {
-        int id = TEAM_SPAWN_MARKERS[team].first;
-        test_LoadItems("begin \"Start\"\n id " + std::to_string(id) + "\n type 4\nend\n");
-        for (int metres : {0, 8, 16, 24}) Make(id)->pose.position = {metres << 16, team * 100 << 16};
+        auto [first, later] = TEAM_SPAWN_MARKERS[team];
+        for (int id : {first, later}) test_LoadItems("begin \"Start\"\n id " + std::to_string(id) + "\n type 4\nend\n");
+        for (int place = 0; place < 6; ++place)
+            Make(place < 4 ? first : later)->pose.position = {place * 8 << 16, team * 100 << 16};
     }
-    for (int i = 0; i < 8; ++i) {
+    for (int i = 0; i < 12; ++i) {
         ServerPlayerSlot* slot = Join(1 + i % 2);
         server_PlaceSlotPlayer(slot, SPAWN_ANY);
         places.emplace(slot->player->pose.position.x, slot->player->pose.position.y);
     }
-    EXPECT_EQ(places.size(), 8);
+    EXPECT_EQ(places.size(), 12);
 }
 
 TEST_F(Takeovers, VehiclesComeBackAtTheFreeMarkerNearestTheFront) {
