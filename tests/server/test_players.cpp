@@ -65,6 +65,20 @@ TEST(Players, GetTheSideThatTheyAskForAndMayChangeIt) {
     EXPECT_EQ(guest.Ask([] { return client_State.last_notice; }), side) << "the death screen shows it";
 }
 
+// In a game with one life they would be out before they were in.
+TEST(Players, ChangeSidesAtNoCostBeforeTheyComeIn) {
+    Party party;
+    party.Host({.mission = "arena_aas.bms", .lines = "startdelay 0\nmp_permanent_death 1\n"});
+    PartyMember& guest = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return guest.Ask([] { return client_State.choosing_insertion; }); }));
+    auto team = [] { return int{player_Local->team}; };
+    int before = guest.Ask(team);
+    guest.Ask([] { client_SendTeamChange(); });
+    ASSERT_TRUE(party.Until([&] { return guest.Ask(team) == 3 - before; }, 5));
+    guest.Press(ACTION_RESPAWN);
+    EXPECT_TRUE(party.Until([&] { return IsPlaying(guest); }, 5));
+}
+
 TEST(Players, DieAndComeBackAlsoInTheCountDown) {
     Party party;
     PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 60\n"});

@@ -119,7 +119,7 @@ constexpr VexaNPMessageRow net_ServerTable[] = {
     Request<server_OnMedicCall, FROM_PLAYER>("medic"),
     Request<server_OnSwitchSides, FROM_PLAYER>("switch sides"),
     Request<server_OnClass, FROM_PLAYER>("class"),
-    Request<server_OnSuicide, FROM_PLAYER>("suicide"),
+    Request<server_OnSuicide, FROM_FIGHTER>("suicide"),
     Request<server_OnVote, FROM_PLAYER>("vote"),
     Request<server_OnNextSquad, FROM_ANY_SLOT>("next squad"),
     Request<server_OnListQuality, FROM_ANY_SLOT>("quality"),
