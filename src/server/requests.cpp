@@ -26,6 +26,7 @@ ServerPlayerSlot* server_AcceptSender(const VexaNPConnection* from, uint32_t rul
     if (!slot || !slot->in_use) return nullptr;
     if ((rules & FROM_GAME) && peer->state < JOIN_IN_GAME) return nullptr;
     if ((rules & WITH_OBJECT) && (!slot->player || !slot->player->item)) return nullptr;
+    if ((rules & ARRIVED) && (slot->entry_flags & ENTRY_CHOOSING)) return nullptr;
     return (rules & NO_SPECTATOR) && slot->is_spectator ? nullptr : slot;
 }
 

@@ -18,6 +18,8 @@ enum SenderRule : uint32_t {
     WITH_OBJECT = 0x2,   // between missions they have none
     NO_SPECTATOR = 0x4,
     FROM_PLAYER = FROM_GAME | WITH_OBJECT | NO_SPECTATOR,
+    ARRIVED = 0x8,   // who has yet to choose their place is neither seen nor hit
+    FROM_FIGHTER = FROM_PLAYER | ARRIVED,
 };
 ServerPlayerSlot* server_AcceptSender(const VexaNPConnection* from, uint32_t rules);   // null: the request is dropped
 bool server_IsNear(const DCB& player, const DCB& object);                              // so that they can use it

@@ -1,4 +1,5 @@
 // What the world gives to a guest: vehicles from a bay, and what lies on the ground.
+#include "audio/voices/voices.h"
 #include "combat/player/player.h"
 #include "combat/weapons/slots/rounds.h"
 #include "core/input/keyboard.h"
@@ -215,20 +216,23 @@ static bool IsShown(PartyMember& viewer, DcbHandle object) {
 TEST_F(Together, AGuestPicksUpAidAndRounds) {
     static constexpr int AID = 5501, ROUNDS = 5502;
     ASSERT_NO_FATAL_FAILURE(Begin());
+    DcbHandle aid = LayDown(*host, guests, AID);
+    party.Tick(62);
+    EXPECT_TRUE(IsShown(*guest, aid)) << "they need none";
+    EXPECT_FALSE(guest->Ask([] { return snd_StartCooldown(obj_Tag("pwrp"), 1); })) << "and hear so";
+    int full = Look(*guest, guests).health;
     host->Ask([](DcbHandle who) { dcb_FromHandle(who)->health /= 2; }, guests);
+    party.Tick(62);
+    EXPECT_EQ(Look(*host, guests).health, full);
+    EXPECT_EQ(Look(*guest, guests).health, full);
+    for (PartyMember* member : {host, guest}) EXPECT_FALSE(IsShown(*member, aid)) << member->Name();
+
     int kind = guest->Ask([] { return player_Weapon()->ammoclass; });
     for (PartyMember* member : {host, guest})
         member->Ask([](DcbHandle who, int of) { wpn_SetAmmo(0, of, dcb_FromHandle(who)); }, guests, kind);
     party.Tick(31);
-    int hurt = Look(*guest, guests).health;
     auto carried = [&] { return guest->Ask([](int of) { return wpn_GetPlayerAmmo(of, player_Local); }, kind); };
     EXPECT_EQ(carried(), 0);
-
-    DcbHandle aid = LayDown(*host, guests, AID);
-    party.Tick(62);
-    EXPECT_GT(Look(*guest, guests).health, hurt);
-    EXPECT_EQ(Look(*guest, guests).health, Look(*host, guests).health);
-    for (PartyMember* member : {host, guest}) EXPECT_FALSE(IsShown(*member, aid)) << member->Name();
 
     DcbHandle rounds = LayDown(*host, guests, ROUNDS);
     party.Tick(62);

@@ -45,7 +45,7 @@ struct Start {
 class Arena : public testing::TestWithParam<const char*> {};
 
 static std::vector<Start> FindStarts() {
-    std::set<int> kinds = {COOP_SPAWN_MARKERS.first, COOP_SPAWN_MARKERS.later};
+    std::set<int> kinds = {COOP_SPAWN_MARKERS.first, COOP_SPAWN_MARKERS.later, POINT_SPAWN_MARKER};
     for (const SpawnMarkerTypes& types : TEAM_SPAWN_MARKERS) kinds.insert({types.first, types.later});
     std::vector<Start> starts;
     for (const MarkerDcb& marker : dcb_Markers())

@@ -3,6 +3,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "net/client/fireteams.h"
+#include "net/client/players.h"
 #include "net/messages/players.h"
 #include "net/session/joining/lan.h"
 #include "net/session/send.h"
@@ -35,6 +36,10 @@ TEST(Players, WhoWatchesAfterDeathPlaysTheNextGame) {
         int team = guest.Ask([] { return int{player_Local->team}; });
         guest.Ask([] { net_SendToServer(SuicideRequest{}); });
         ASSERT_TRUE(party.Until([&] { return guest.Press(ACTION_RESPAWN), Watches(guest); }, 20)) << mission;
+        for (PartyMember* member : {&host, &guest}) {
+            auto isOfNoSide = [] { return client_GetPlayer(1)->spectator && !client_GetPlayer(1)->object->team; };
+            EXPECT_TRUE(party.Until([&] { return member->Ask(isOfNoSide); }, 2)) << "for " << member->Name();
+        }
         EndGame(host);
         ASSERT_TRUE(party.Until([&] { return !guest.Ask([] { return client_State.entered; }); }, 20)) << mission;
         EXPECT_TRUE(party.Until([&] { return Come(guest); }, 60)) << mission;
@@ -75,6 +80,20 @@ TEST(Players, AreNotAllOnOneSideInTheNextMatch) {
     ASSERT_TRUE(party.Until([&] { return Come(guest); }, 60));
     EXPECT_EQ(guest.Ask(team), 3 - hosts);
     EXPECT_TRUE(party.Until([&] { return guest.HasRead("You have changed sides, so that they are even."); }, 5));
+}
+
+// In a game with one life they would be out before they were in.
+TEST(Players, ChangeSidesAtNoCostBeforeTheyComeIn) {
+    Party party;
+    party.Host({.mission = "arena_aas.bms", .lines = "startdelay 0\nmp_permanent_death 1\n"});
+    PartyMember& guest = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return guest.Ask([] { return client_State.choosing_insertion; }); }));
+    auto team = [] { return int{player_Local->team}; };
+    int before = guest.Ask(team);
+    guest.Ask([] { client_SendTeamChange(); });
+    ASSERT_TRUE(party.Until([&] { return guest.Ask(team) == 3 - before; }, 5));
+    guest.Press(ACTION_RESPAWN);
+    EXPECT_TRUE(party.Until([&] { return IsPlaying(guest); }, 5));
 }
 
 TEST(Players, DieAndComeBackAlsoInTheCountDown) {

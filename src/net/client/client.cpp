@@ -142,18 +142,9 @@ static void CountDownRoster() {
     client_AgeRideCalls();
 }
 
-static void Move(ProgressDisplay* display, int32_t most) {
-    display->shown =
-        static_cast<int32_t>(std::clamp<int64_t>(int64_t{display->shown} + display->rate, 0, std::max(most, 0)));
-}
-
 static void RunDisplays() {
-    ClientState& c = client_State;
     takeover_TickStatus();
-    if (c.takeover.limit && c.takeover.limit == c.takeover.value) c.takeover = {};
-    if (c.takeover.limit) Move(&c.takeover, c.takeover.value);
-    if (c.capture.limit) Move(&c.capture, c.capture.limit);
-    if (c.spectator_notice) --c.spectator_notice;
+    if (int& notice = client_State.spectator_notice) --notice;
 }
 
 static void SendOwnState() {

@@ -18,14 +18,6 @@ struct ClientWaits {
     bool seat_rearmed = false;
 };
 
-// A progress bar of the HUD, in ticks.
-struct ProgressDisplay {
-    DCB* object = nullptr;   // null: none shows
-    int team = 0, taking_team = 0;
-    int32_t value = 0, limit = 0;   // as last reported
-    int32_t shown = 0, rate = 0;    // moves by the rate each tick
-};
-
 struct GameOverResult {
     int winner = 0;
     int side_results[2] = {};   // games with sides, and those for one player
@@ -105,7 +97,6 @@ struct ClientMission {
     DCB* own_spawn_point = nullptr;        // at which they wait
 
     // --- the game
-    ProgressDisplay takeover, capture;   // of a spawn point; of an ordered point
     int32_t score = 0;
     GameOverResult game_over;
     int32_t end_countdown = 0;    // ticks

@@ -18,6 +18,7 @@
 #include "server/rules/spawn/spawnqueues.h"
 #include "server/server.h"
 #include "server/slots/loadout.h"
+#include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -155,6 +156,7 @@ void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn, bool announce
     slot->respawn_in_place = spawn == SPAWN_ANY;   // they watch from where they fell
     slot->revive_point = slot->player->pose.position;
     RespawnNow(slot, spawn);
+    net_Send(TO_PLAYERS, server_DescribePlayer(*slot, INFO_TEAM | INFO_SPECTATOR | INFO_WOUNDED));
     if (announce) net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::SPECTATES, slot->name});
 }
 

@@ -15,8 +15,7 @@
 #include "world/sim/soldier/person.h"
 #include <algorithm>
 
-static constexpr int ZONE_SPAWN_MARKER = 6007;   // further places round an insertion point
-static constexpr size_t ZONE_SPAWN_MARKERS_MOST = 32;
+static constexpr size_t POINT_SPAWN_MARKERS_MOST = 32;
 
 static bool IsCoopVariant() { return game_Start.game_type & GAMETYPE_BIT_COOP; }
 
@@ -66,10 +65,6 @@ static std::vector<DCB*> ListMarkers(int itemId) {
     return markers;
 }
 
-static DCB* TakeTurn(const std::vector<DCB*>& places) {
-    return places[static_cast<size_t>(server_State.spawn_turn++) % places.size()];
-}
-
 static void StandAt(DCB* player, const DCB* marker) {
     player->pose = marker->pose;
     if (marker->parent) dcb_LocalToWorld(&player->pose, marker->pose, marker->parent->pose);
@@ -83,6 +78,15 @@ static Fixed DistanceToOthers(const DCB* marker, const DCB* player) {
         nearest = std::min(nearest, math_Length2D(way.x, way.y));
     }
     return nearest >> 16;
+}
+
+// The one whose turn it is, or the next one where nobody stands close by. Where all are crowded, the one with most
+// room.
+static DCB* TakeTurn(std::vector<DCB*> places, int turn, const DCB* player) {
+    static constexpr Fixed ROOM = 3;   // metres; most markers lie farther apart
+    std::ranges::rotate(places, places.begin() + turn % std::ssize(places));
+    auto room = [player](const DCB* at) { return std::min(DistanceToOthers(at, player), ROOM); };
+    return *std::ranges::max_element(places, {}, room);
 }
 
 bool server_PickSpawnPoint(DCB* player, int markerType) {
@@ -104,10 +108,10 @@ int server_GetSpawnTeam(const ServerPlayerSlot& slot) {
 static void PlaceAtPoint(DCB* player, DCB* point) {
     std::vector<DCB*> places = {point};
     if (point->zone)
-        for (DCB* marker : ListMarkers(ZONE_SPAWN_MARKER))
-            if (places.size() <= ZONE_SPAWN_MARKERS_MOST && server_IsInsideZone(point, marker))
+        for (DCB* marker : ListMarkers(POINT_SPAWN_MARKER))
+            if (places.size() <= POINT_SPAWN_MARKERS_MOST && server_IsInsideZone(point, marker))
                 places.push_back(marker);
-    if (DCB* place = TakeTurn(places); place != point) return StandAt(player, place);
+    if (DCB* place = TakeTurn(places, server_State.spawn_turn++, player); place != point) return StandAt(player, place);
     player->pose = point->pose;
     if (!sim_GetUserpointWorld(point, "psp", 0, &player->pose.position)) player->pose.position.z += FIXED_ONE;
 }
@@ -118,10 +122,11 @@ static bool PlaceAtMarker(ServerPlayerSlot* slot) {
     SpawnMarkerTypes types = coop ? COOP_SPAWN_MARKERS : TEAM_SPAWN_MARKERS[team];
     const PlayerStats* side = team ? &server_GetTeamRecord(team)->stats : &slot->stats;
     std::vector<DCB*> first = ListMarkers(types.first);
-    bool hasBegun = stats_GetCounter(side, STAT_DEATHS) > 0 || first.empty();
-    if (hasBegun && server_PickSpawnPoint(slot->player, types.later)) return true;
+    auto isFree = [slot](const DCB* at) { return DistanceToOthers(at, slot->player) > 0; };
+    bool begins = stats_GetCounter(side, STAT_DEATHS) <= 0 && std::ranges::any_of(first, isFree);
+    if (!begins && server_PickSpawnPoint(slot->player, types.later)) return true;
     if (first.empty()) return false;
-    StandAt(slot->player, coop ? first[static_cast<size_t>(slot->number) % first.size()] : TakeTurn(first));
+    StandAt(slot->player, TakeTurn(first, coop ? slot->number : server_State.spawn_turn++, slot->player));
     return true;
 }
 

@@ -5,7 +5,7 @@
 
 struct ServerPlayerSlot;
 
-// Item ids of markers: until somebody of the side has died, and afterwards.
+// Item ids of markers: until somebody of the side has died, and afterwards, or once the first are all taken.
 struct SpawnMarkerTypes {
     int first, later;
 };
@@ -16,6 +16,7 @@ inline constexpr SpawnMarkerTypes TEAM_SPAWN_MARKERS[] = {   // by team; 0 in ga
     {6097, 6004},
     {6098, 6090},
     {6099, 6091}};
+inline constexpr int POINT_SPAWN_MARKER = 6007;   // further places round an insertion point
 
 // Without any place for them they stay where they are, with a line in the log.
 void server_PlaceSlotPlayer(ServerPlayerSlot* slot, DcbHandle spawn);

@@ -36,6 +36,16 @@ void server_OnSuicide(ServerPlayerSlot* slot, const SuicideRequest&) {
     if (!(slot->player->flags & DCB_DEAD)) Die(slot, std::max(game_Match.respawn_time, WAIT_LEAST));
 }
 
+// What a change of sides costs. Who has yet to come in has no life to lose, and it may be their only one.
+static void PayForNewSide(ServerPlayerSlot* slot) {
+    bool dead = slot->player->flags & DCB_DEAD;
+    if (!dead && (slot->entry_flags & ENTRY_CHOOSING)) return;
+    slot->changes_side = true;
+    if (!dead) Die(slot, game_Match.changeteamdelay);
+    slot->changes_side = false;
+    slot->waits.respawn = slot->waits.spawn_point = game_Match.changeteamdelay;
+}
+
 static bool IsBalanceKept(int from, int to) {
     return !game_Match.autobalance || server_CountTeamPlayers(to - 1) < server_CountTeamPlayers(from - 1);
 }
@@ -62,10 +72,7 @@ void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest&) {
     if (!server_MayPlayFor(*slot, to)) return Refuse(slot, "SIDE_GUARDED");
     if (!IsBalanceKept(from, to)) return Refuse(slot, "SIDE_FULL");
     slot->side_switch_time = now;
-    slot->changes_side = true;
-    if (!(slot->player->flags & DCB_DEAD)) Die(slot, game_Match.changeteamdelay);
-    slot->changes_side = false;
-    slot->waits.respawn = slot->waits.spawn_point = game_Match.changeteamdelay;
+    PayForNewSide(slot);
     server_SetPlayerTeam(slot->player, to);
     server_BroadcastText(server_DescribeNewSide(slot->name, to));
 }

@@ -3,6 +3,7 @@
 #include "combat/player/player.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/mounts/explosives.h"
+#include "game/actions/actions.h"
 #include "net/client/requests.h"
 #include "net/messages/combat.h"
 #include "net/messages/fireteams.h"
@@ -11,6 +12,7 @@
 #include "net/session/send.h"
 #include "net/session/session.h"
 #include "net/together.h"
+#include "server/fire/shots.h"
 #include "server/slots/slots.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/items/itemdef.h"
@@ -54,6 +56,31 @@ TEST_F(Together, NobodyComesInAnewFromTheMiddleOfAGame) {
         party.Tick(31);
         EXPECT_TRUE(host->Ask([] { return server_Slots()[1].IsPresent(); }));
         EXPECT_EQ(protection(), 0);
+    }
+}
+
+// Who has yet to choose their place is neither seen nor hit.
+TEST_F(Together, NobodyFightsBeforeTheyHaveComeIn) {
+    host = &party.Host({.mission = "arena_aas.bms", .lines = "startdelay 0\n"});
+    guest = &party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return guest->Ask([] { return client_State.choosing_insertion; }); }, 120));
+    guests = HandleOf(*guest);
+    for (bool isIn : {false, true}) {
+        if (isIn) guest->Press(ACTION_RESPAWN);
+        ASSERT_TRUE(party.Until([&] { return IsPlaying(*guest) == isIn; }, 10));
+        party.Tick(62);
+        guest->Ask([] {
+            client_SendFireRequest({.origin = {player_Local->pose.position + player_Local->eye_offset},
+                                    .owner = player_Local,
+                                    .flags = SHOT_BY_WEAPON,
+                                    .weapon = wpn_FindByName("WPN_M4AUTO")});
+        });
+        party.Tick(12);
+        EXPECT_EQ(host->Ask([] { return server_FiredRounds().size(); }), isIn);
+        FixedVec before = PlaceOf(*host, guests);
+        guest->Ask([] { player_Local->pose.position.x += 3 * FIXED_ONE; });
+        party.Tick(62);
+        EXPECT_EQ(Metres(PlaceOf(*host, guests) - before) > 2, isIn);
     }
 }
 

@@ -1,8 +1,11 @@
 // Captures, spawn queues and vehicle markers, with several players.
 #include "net/client/world/takeovers.h"
+#include "server/life/respawn.h"
+#include "server/life/spawnpoints.h"
 #include "server/rules/match.h"
 #include "server/rules/places/capture.h"
 #include "server/rules/spawn/spawnmarkers.h"
+#include <set>
 
 class Takeovers : public MatchTest {
 protected:
@@ -123,7 +126,7 @@ TEST_F(SpawnQueues, PlayersComeBackOneAfterTheOther) {
     EXPECT_FALSE(spawnq_Join(point, second));
     EXPECT_EQ(WaitOf(second), 5);
     EXPECT_EQ(WaitOf(nullptr), 10);
-    for (int seconds = 0; seconds < 6; ++seconds) spawnq_TickAll();
+    for (int seconds = 0; seconds < 5; ++seconds) spawnq_TickAll();
     EXPECT_FALSE(first->player->flags & DCB_DEAD);
     EXPECT_EQ(first->player->pose.position.x, 50 << 16);
     EXPECT_TRUE(second->player->flags & DCB_DEAD);
@@ -147,9 +150,26 @@ TEST_F(SpawnQueues, WhoIsSentAway) {
     spawnq_SetTeam(other);
     EXPECT_FALSE(spawn_RemoveFromQueues(slot));
     EXPECT_EQ(spawnq_CountForTeam(2), 1);
-    EXPECT_TRUE(spawnq_Join(point, slot));
+    spawnq_Join(point, slot);
     server_SetPlayerTeam(slot->player, 2);
-    EXPECT_FALSE(spawn_RemoveFromQueues(slot)) << "it is the enemy's now";
+    EXPECT_FALSE(spawn_RemoveFromQueues(slot)) << "who changes sides waits for that";
+}
+
+// The sides come in by turns, and nobody has moved on yet.
+TEST_F(SpawnQueues, NobodyBeginsWhereAComradeStands) {
+    std::set<std::pair<int, int>> places;
+    for (int team : {1, 2}) {
+        auto [first, later] = TEAM_SPAWN_MARKERS[team];
+        for (int id : {first, later}) test_LoadItems("begin \"Start\"\n id " + std::to_string(id) + "\n type 4\nend\n");
+        for (int place = 0; place < 6; ++place)
+            Make(place < 4 ? first : later)->pose.position = {place * 8 << 16, team * 100 << 16};
+    }
+    for (int i = 0; i < 12; ++i) {
+        ServerPlayerSlot* slot = Join(1 + i % 2);
+        server_PlaceSlotPlayer(slot, SPAWN_ANY);
+        places.emplace(slot->player->pose.position.x, slot->player->pose.position.y);
+    }
+    EXPECT_EQ(places.size(), 12);
 }
 
 TEST_F(Takeovers, VehiclesComeBackAtTheFreeMarkerNearestTheFront) {

@@ -147,11 +147,14 @@ static bool CanTake(const PersonDcb* person) {
     return (person->flags & DCB_PLAYER) && !(person->flags & (DCB_DEAD | DCB_HIDDEN));
 }
 
+static bool Heals(const PowerupDef& def) { return def.hp > 0 || def.hp == POWERUP_ALL; }
+static bool IsTooHealthyFor(const PowerupDef& def, const DCB* picker) {
+    return Heals(def) && picker->health >= dcb_GetMaxHealth(picker);
+}
+
 static bool HasUse(const DCB* picker, const PowerupDef& def) {
-    bool heals = def.hp > 0 || def.hp == POWERUP_ALL;
     return !(def.weapon > 0 && wpn_IsAmmoFull(picker, def.weapon)) &&
-           !(def.allammo && wpn_IsAmmoFull(picker, ALL_WEAPONS)) &&
-           !(heals && picker->health >= dcb_GetMaxHealth(picker));
+           !(def.allammo && wpn_IsAmmoFull(picker, ALL_WEAPONS)) && !IsTooHealthyFor(def, picker);
 }
 
 // Whether players are at its place who would all leave it lying: it would come back in the face of whoever lies there.
@@ -201,12 +204,16 @@ static bool GiveAllAmmo(const PowerupDef& def, DCB* picker) {
     return true;
 }
 
+static void SoundRefusal(const DCB* picker) {
+    if (picker == player_Local && snd_StartCooldown(REFUSAL_KEY, REFUSAL_TICKS)) snd_Play2D(snd_Named.pup_empty);
+}
+
 static bool GiveHealth(const PowerupDef& def, DCB* picker) {
-    if (def.hp <= 0 && def.hp != POWERUP_ALL) return true;
-    if (picker->health >= dcb_GetMaxHealth(picker)) {
-        if (picker == player_Local && snd_StartCooldown(REFUSAL_KEY, REFUSAL_TICKS)) snd_Play2D(snd_Named.pup_empty);
+    if (IsTooHealthyFor(def, picker)) {
+        SoundRefusal(picker);
         return false;
     }
+    if (!Heals(def)) return true;
     if (def.hp == POWERUP_ALL)
         dcb_TopUpHealth(picker);
     else
@@ -241,10 +248,14 @@ void powerup_pickup(ActionDef* action, DCB* object, DCB* picker) {
 void powerup_RunPickup(DCB* picker, DCB* object) { Run(object->powerup.pickup_action, object, picker); }
 
 void powerup_TouchNearby(PersonDcb* person) {
-    if (!game_Role.host || !CanTake(person)) return;
+    if (!CanTake(person)) return;
     for (int i = person->nearby_count - 1; i >= 0; --i) {   // backwards: what is taken may leave the list
         DCB* object = i < person->nearby_count ? person->nearby[i] : nullptr;
-        if (object && object->powerup.def && Touches(person, object)) powerup_RunPickup(person, object);
+        if (!object || !object->powerup.def || !Touches(person, object)) continue;
+        if (game_Role.host)
+            powerup_RunPickup(person, object);
+        else if (object->powerup.countdown == PRESENT && IsTooHealthyFor(*object->powerup.def, person))
+            SoundRefusal(person);   // of what they get the host tells them
     }
 }
 

@@ -8,8 +8,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 
-static constexpr Fixed TAKEOVER_SHOWN_WITHIN = 20 * FIXED_ONE;
-
 static DCB* FindObject(DcbHandle handle) {
     DCB* object = dcb_FromHandle(handle);
     return object && object->item ? object : nullptr;
@@ -30,33 +28,16 @@ void client_OnTeamMarkers(const TeamMarkersMessage& message) {
 
 // --- Takeovers
 
-static Fixed DistanceTo(const DCB* object) {
-    return object && player_Local ? math_Length(object->pose.position - player_Local->pose.position) : INT32_MAX;
-}
-
-// A display stays with its point, until one nearer to the player is reported.
-static void Offer(ProgressDisplay* display, ProgressDisplay report, Fixed reach) {
-    bool same = display->object == report.object;
-    Fixed distance = DistanceTo(report.object);
-    if (!same && (distance > reach || distance >= DistanceTo(display->object))) return;
-    report.shown = same && display->taking_team == report.taking_team ? display->shown : report.value;
-    *display = report;
-}
-
 void client_OnTakeoverProgress(const TakeoverProgressMessage& message) {
     DCB* point = FindObject(message.point);
     if (!point) return;
     int progress = message.progress * TICKS_PER_SECOND, needed = message.needed * TICKS_PER_SECOND;
     takeover_SetProgress(point, message.holder, message.taker, progress, needed, message.rate);
     point->capture_team = static_cast<uint8_t>(message.taker);
-    ProgressDisplay& display = client_State.takeover;
-    Offer(&display, {point, message.holder, message.taker, progress, needed, 0, message.rate}, TAKEOVER_SHOWN_WITHIN);
-    if (display.object == point && progress >= needed) display = {};
 }
 
 void client_OnTakeoverRate(const TakeoverRateMessage& message) {
-    ProgressDisplay& display = client_State.takeover;
-    if (display.object && display.object == dcb_FromHandle(message.point)) display.rate = message.rate;
+    if (TakeoverStatus* status = takeover_FindStatus(FindObject(message.point))) status->rate = message.rate;
 }
 
 void client_OnCaptureProgress(const CaptureProgressMessage& message) {
@@ -67,7 +48,6 @@ void client_OnCaptureProgress(const CaptureProgressMessage& message) {
     takeover_SetHold(point, message.team, strength, full, message.change);
     point->zone_own = message.own;
     point->zone_others = message.others;
-    Offer(&client_State.capture, {point, message.team, message.team, strength, full, 0, message.change}, INT32_MAX);
 }
 
 // --- Depots

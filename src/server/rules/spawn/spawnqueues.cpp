@@ -43,16 +43,18 @@ static void Empty(SpawnQueue* queue) {
 static void Tick(SpawnQueue* queue) {
     if (queue->delay > 0) {
         --queue->delay;
-    } else if (queue->countdown > 0) {
+        return;
+    }
+    if (queue->countdown > 0) {
         --queue->countdown;
         bool weakened = queue->point->zone && queue->point->spawn_active < FIXED_ONE;   // others have no strength
         if (weakened) Empty(queue);
-    } else if (!queue->waiting.empty()) {
-        ServerPlayerSlot* first = queue->waiting.front();
-        queue->waiting.erase(queue->waiting.begin());
-        queue->countdown = queue->interval;
-        server_RespawnSlot(first, dcb_HandleOf(queue->point));
     }
+    if (queue->countdown || queue->waiting.empty()) return;
+    ServerPlayerSlot* first = queue->waiting.front();
+    queue->waiting.erase(queue->waiting.begin());
+    queue->countdown = queue->interval;
+    server_RespawnSlot(first, dcb_HandleOf(queue->point));
 }
 
 void spawnq_TickAll() {
