@@ -199,7 +199,10 @@ static std::vector<int32_t*> KeptWords() {
         for (int32_t& counter : stats.counters) words.push_back(&counter);
     };
     for (int team : {1, 2}) add(server_GetTeamRecord(team)->stats);
-    if (ServerPlayerSlot* host = server_GetHostSlot()) add(host->stats);
+    if (ServerPlayerSlot* host = server_GetHostSlot()) {
+        add(host->stats);
+        words.push_back(&host->frames_alive);   // for "onptick"
+    }
     return words;
 }
 

@@ -1,5 +1,5 @@
 // A computer soldier's mind: what he keeps between two thoughts, and the parts of his thinking. For soldier.cpp, which
-// puts them in order. Not kept by saves: it is found again within seconds.
+// puts them in order. Not kept by saves: soldier_RestoreMinds begins it anew.
 // All chance comes from random stream B, which neither pictures nor sounds touch.
 #pragma once
 #include "core/math/random.h"
