@@ -46,8 +46,7 @@ static void ThinkInSeat(PersonDcb* p, Mind* mind) {
     if (!p->ai->target) Watch(p, mind);
     if (p->ai->target) {
         soldier_Fight(p, mind);
-    } else if (mind->searching > 0) {
-        mind->searching -= SOLDIER_THINK;
+    } else if (mind->searching > 0 && soldier_SearchesOn(p, mind)) {
         soldier_LookAt(*p, mind, mind->clue);
     } else if (const DCB* hull = p->mount_kind == MOUNT_GUNNER ? p->mounted_on->parent : p->mounted_on) {
         mind->heading = hull->pose.yaw;   // ahead, wherever it turns
@@ -94,6 +93,7 @@ void soldier_Alarm(DCB* person, FixedVec source) {
 static void TakeFire(PersonDcb* p, const DCB* shooter, FixedVec source) {
     soldier_Alarm(p, source);
     Mind* mind = MindOf(p);
+    if (p->mounted_on) return;   // there is nowhere to hide
     if (mind->searching > 0 && !p->ai->target && !soldier_Follows(*p)) soldier_Hide(p, mind, shooter);
 }
 
