@@ -195,7 +195,7 @@ static void CalmDown(const PersonDcb& p) {
 void soldier_RestoreMinds() {
     for (const PersonDcb& p : dcb_People()) {
         ResetMind(p);
-        if (Thinks(p) && p.ai->alert != p.ai->calm_alert) CalmDown(p);
+        if (p.item_index && p.ai && p.ai->alert != p.ai->calm_alert) CalmDown(p);
     }
 }
 
