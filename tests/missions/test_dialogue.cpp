@@ -73,6 +73,14 @@ TEST_F(Dialogues, TheSeventeenthIsRefusedAndAnUnknownOneToo) {
     EXPECT_FALSE(dlgmgr_IsQueued(2));
 }
 
+TEST_F(Dialogues, OneIsSpokenOutBeforeTheNextBegins) {
+    dlgmgr_QueueByName("dlg001");
+    dlgmgr_QueueByName("dlg003");
+    Play(60 * TICKS);
+    ASSERT_EQ(subtitles.size(), 3u);
+    EXPECT_EQ(subtitles[1], "Right behind you.");
+}
+
 // What is heard must not change when the mission's events go on.
 TEST_F(Dialogues, AMutedOneTakesAsLong) {
     auto length = [] {

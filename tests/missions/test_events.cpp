@@ -445,19 +445,22 @@ TEST_F(EventTimes, ConditionsCombineFromLeftToRight) {
     }
 }
 
-// Each event is tested in one of four ticks, so a key counts for four; the first event that waits for it takes it.
+// Each event is tested in one of four ticks, so a key counts for four; the first event that acts on it at once takes
+// it.
 TEST_F(EventTimes, AKeyIsFoundOnceWheneverItIsPressed) {
     for (int late = 0; late < 4; ++late) {
         evt_Block = {};
         MissionTrigger asks{0, CONDITION_GAME, ASKED_USE}, never{0, CONDITION_VARIABLE, IS_EQUAL, 250, 1};
-        Add({.flags = EVENT_REPEAT}, {asks, never});   // finds it and does not fire: it stays
+        Add({.flags = EVENT_REPEAT}, {asks, never});                // finds it and does not fire: it stays
+        Add({.flags = EVENT_REPEAT, .action_delay = 64}, {asks});   // acts later, and leaves it
         Add({.flags = EVENT_REPEAT}, {asks});
         Add({.flags = EVENT_REPEAT}, {asks});
         for (int tick = 0; tick < late; ++tick) evt_Tick();
         Press(ACTION_USE);
         for (int tick = 0; tick < 12; ++tick) evt_Tick();
         EXPECT_EQ(Count(0), 0);
-        EXPECT_EQ(Count(1) + Count(2), 1) << late;
+        EXPECT_EQ(Count(1), late < 2) << late;   // later than that another has taken it before its turn
+        EXPECT_EQ(Count(2) + Count(3), 1) << late;
     }
 }
 

@@ -11,8 +11,8 @@
 #include "missions/events/orders.h"
 #include "missions/load/create.h"
 #include "missions/save/save.h"
-#include "missions/wac/program.h"
-#include "missions/wac/values.h"
+#include "missions/wac/language/vocabulary.h"
+#include "server/slots/slots.h"
 #include "support/missions/driven.h"
 #include "support/missions/savedfile.h"
 #include "vehicles/ai/combat/combat.h"
@@ -24,6 +24,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/objects/seats/seats.h"
+#include "world/sim/soldier/soldier.h"
 #include "worldrender/particles/manager.h"
 #include <algorithm>
 #include <cstring>
@@ -180,13 +181,13 @@ const std::vector<Moment> MOMENTS = {
                     marker.pose.position.y == 2 * FIXED_ONE;
          });
      }},
-    {"KillsThatScriptsCount", "tarn1.bms",
+    {"KillsAndSecondsThatScriptsCount", "tarn1.bms",
      [](PlayedGame*) {
          score_AddEvent(game_Start.game_type, player_Local, SCORE_KILL, obj_FindBySsn(POOL_PEOPLE, 20));
      },
      [] {
-         wac_ReadWorld();
-         return wac_Values.blue_kills == 1;
+         size_t kills = static_cast<size_t>(wac_FindSystemVariable("bluekills"));
+         return *wac_SystemVariables()[kills].cell == 1 && server_GetHostSlot()->frames_alive >= 100;
      }},
     {"ARenamedSoldierAndAMovedWaypoint", "tarn1.bms",
      [](PlayedGame*) {
@@ -267,6 +268,30 @@ TEST(SavedFile, HasWrecksBurnWhereTheyLie) {
     EXPECT_EQ(LoadAfresh(&game, save_BuildGame("", 2)), std::vector<std::string>{});
     game.Play(60);
     EXPECT_TRUE(burnsThere());
+}
+
+// Whom something has drawn away from his post calms down and goes back to it, also after a load, and looks from it
+// where he looked before.
+TEST(SavedFile, HasGuardsGoBackToTheirPosts) {
+    constexpr int GUARD = 22;
+    PlayedGame game("tarn1.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.Play(60);
+    DCB* guard = obj_FindBySsn(POOL_PEOPLE, GUARD);
+    for (PersonDcb& person : dcb_People())   // who would keep him busy
+        if (&person != guard && &person != player_Local) person.flags |= DCB_HIDDEN;
+    FixedVec post = guard->ai->start;
+    Angle lookout = guard->ai->start_heading += ANGLE_QUARTER;   // as after a route
+    auto isAway = [&] { return math_Length(guard->pose.position - post) > 3 * FIXED_ONE; };
+    soldier_Alarm(guard, post - FixedVec{0, 20 * FIXED_ONE, 0});
+    for (int i = 0; i < 20 && !isAway(); ++i) game.Play(62);
+    ASSERT_TRUE(isAway());
+    EXPECT_EQ(LoadAfresh(&game, save_BuildGame("", 2)), std::vector<std::string>{});
+    ASSERT_TRUE(isAway());
+    game.Play(60 * 62);
+    EXPECT_FALSE(isAway());
+    EXPECT_EQ(guard->ai->alert, guard->ai->calm_alert);
+    EXPECT_LT(std::abs(int64_t{guard->pose.yaw - lookout}), ANGLE_DEGREE);
 }
 
 // A damaged file passes its checksum when whoever damaged it made that anew.

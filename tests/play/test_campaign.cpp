@@ -391,6 +391,24 @@ TEST(CampaignHarbour, NeedsNoLampOnceTheShipIsSunk) {
     EXPECT_EQ(game_Session.winner, 1);
 }
 
+// Who stands on it among those who hold it is not shown the way to the bridge.
+TEST(CampaignRidge, IsTheGoalUntilItIsTaken) {
+    constexpr int TANK = 1300, RIDGE = 1201, BRIDGE = 1202;
+    PlayedGame game("tarn5.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.Play(60);
+    ASSERT_TRUE(dcb_TakeSeat(game.player, dcb_AsVehicle(obj_FindBySsn(POOL_MOVING, TANK)), SEAT_DRIVER));
+    game.Play(60);
+    dcb_ServerDismount(game.player);
+    game.Place(112, -171, 270);
+    game.Play(60);
+    ASSERT_TRUE(player_Goals.selected);
+    EXPECT_EQ(player_Goals.selected->ssn, RIDGE);
+    for (int ssn : {20, 21, 22, 23}) order_Kill(obj_FindBySsn(POOL_PEOPLE, ssn));
+    game.Play(60);
+    EXPECT_EQ(player_Goals.selected->ssn, BRIDGE);
+}
+
 // Nobody stops the one with the charge: the bridge falls, and the mission goes on by water.
 TEST(CampaignBridge, IsBlownUpByThemWhenNobodyHoldsIt) {
     PlayedGame game("tarn5.bms", 0, 0);

@@ -52,6 +52,11 @@ TEST(Crews, WhoIsToldToRideAlongDrivesOrHasTheGunOrShootsFromTheBench) {
     EXPECT_LT(rifle->loaded, full);
     EXPECT_TRUE(enemy->flags & DCB_DEAD);
     EXPECT_EQ(crew[2]->mounted_on, jeep);
+
+    for (PersonDcb& other : dcb_People())   // the guards of the village hear the fight
+        if (other.team == 2) other.flags |= DCB_HIDDEN;
+    game.Play(40 * 62);
+    EXPECT_EQ(crew[2]->ai->alert, crew[2]->ai->calm_alert) << "alarmed, he would see twice as far for good";
 }
 
 // The player has 100 health: a bullet in the head or a field gun's shell ends them at once.

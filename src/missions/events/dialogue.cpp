@@ -207,11 +207,16 @@ void dlgmgr_Tick(bool frameDrawn) {
         frameDrawn = true;
     }
     if (manager.line_ticks) --manager.line_ticks;
-    for (size_t i = 0; i < manager.queue.size();)
-        if (Step(&manager.queue[i], frameDrawn))
+    // Two that were queued together do not talk across each other: the next one begins after the last line.
+    for (size_t i = 0; i < manager.queue.size();) {
+        Waiting& waiting = manager.queue[i];
+        if (Step(&waiting, frameDrawn))
             manager.queue.erase(manager.queue.begin() + static_cast<ptrdiff_t>(i));
+        else if (waiting.next < waiting.dialogue->lines.size())
+            break;
         else
             ++i;
+    }
     FreeSilentSamples();
 }
 

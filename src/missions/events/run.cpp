@@ -64,10 +64,12 @@ static void RunActions(const MissionEvent& event) {
 }
 
 static void Fire(MissionEvent* event) {
-    evt_TakeTestedCommands();
     event->fired = 1;
     event->action_countdown = event->action_delay;
-    if (!event->action_delay) RunActions(*event);
+    if (!event->action_delay) {
+        evt_TakeTestedCommands();
+        RunActions(*event);
+    }
     if (!(event->flags & EVENT_REPEAT)) return;
     event->rearm_countdown = event->rearm_delay;
     if (!event->rearm_delay) event->fired = 0;

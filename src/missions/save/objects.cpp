@@ -25,7 +25,6 @@
 #include "world/sim/soldier/soldier.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
-#include <tuple>
 #include <utility>
 
 namespace {
@@ -519,12 +518,8 @@ void save_SettleObjects() {
     sim_ResetProximity();
     for (VehicleDcb& thing : dcb_Moving())
         if (thing.item && !thing.parent) FindSupport(&thing);
-    std::vector<std::pair<int32_t, Angle>> thinks;
-    for (const PersonDcb& person : dcb_People()) thinks.emplace_back(person.think, person.turn_target);
-    soldier_ResetMinds();
-    size_t next = 0;
+    soldier_RestoreMinds();
     for (PersonDcb& person : dcb_People()) {
-        std::tie(person.think, person.turn_target) = thinks[next++];
         if (!person.item) continue;
         if (!person.mounted_on) FindSupport(&person);
         if (person.body_channel) animmap_SetAnimation(person.body_channel, person.body_state);

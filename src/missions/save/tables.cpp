@@ -156,9 +156,10 @@ void save_RestoreGroups(std::span<const uint8_t> groups) {
         DescribeGroup(FieldRow{FieldReader(groups), i * SAVED_GROUP_SIZE}, mission_Groups[i]);
 }
 
-// --- Score. The last bytes are the saves that the mission allows, those that are left, and how often it was loaded.
+// --- Score. The last bytes are how long the player has been in the game, which scripts ask with "onptick", the saves
+// that the mission allows, those that are left, and how often it was loaded.
 
-static constexpr size_t SAVES_AT = 124;
+static constexpr size_t PLAYED_AT = 120, SAVES_AT = 124;
 
 static void DescribeScore(auto row, MissionScore& s) {
     row.Numbers(s.special_total, s.enemy_total, s.enemies[0], s.enemies[1], s.enemies[2]);
@@ -174,6 +175,7 @@ void save_WriteScore(std::span<uint8_t> block, int savesLeft) {
     score.saves_left = static_cast<uint8_t>(savesLeft);
     DescribeScore(FieldRow{FieldWriter(block)}, score);
     FieldRow(FieldWriter(block), SAVES_AT).Numbers(score.saves_allowed, score.saves_left, score.load_count);
+    if (const ServerPlayerSlot* host = server_GetHostSlot()) FieldWriter(block).Number(PLAYED_AT, host->frames_alive);
 }
 
 void save_RestoreScore(std::span<const uint8_t> block) {
@@ -181,6 +183,7 @@ void save_RestoreScore(std::span<const uint8_t> block) {
     uint8_t allowed = score.saves_allowed;
     DescribeScore(FieldRow{FieldReader(block)}, score);
     FieldRow(FieldReader(block), SAVES_AT).Numbers(score.saves_allowed, score.saves_left, score.load_count);
+    if (ServerPlayerSlot* host = server_GetHostSlot()) FieldReader(block).Number(PLAYED_AT, host->frames_alive);
     score.saves_allowed = allowed;   // the mission's own
     score.saves_left = std::min(score.saves_left, allowed);
     ++score.load_count;

@@ -142,7 +142,6 @@ struct WacValues {
     int32_t game_over = 0, won = 0, lost = 0;
     int32_t clock = 0;   // minutes
     int32_t health = 0, mana = 0;
-    int32_t blue_kills = 0, green_kills = 0;
     int32_t humans = 0;
     int32_t wind = 0;   // km/h
     int32_t random = 0;

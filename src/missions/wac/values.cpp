@@ -18,6 +18,8 @@
 
 WacValues wac_Values;
 
+static int32_t* KillsOf(int team) { return &server_GetTeamRecord(team)->stats.counters[STAT_ENEMY_KILLS]; }
+
 // "Player", "Item" and "auto" are one.
 static const WacSystemVariable SYSTEM_VARIABLES[] = {
     {"result", TYPE_VALUE, &wac_Values.accumulator},
@@ -36,8 +38,8 @@ static const WacSystemVariable SYSTEM_VARIABLES[] = {
     {"autogain", TYPE_VALUE, &env_AutoGain},
     {"health", TYPE_VALUE, &wac_Values.health},
     {"mana", TYPE_VALUE, &wac_Values.mana},
-    {"bluekills", TYPE_VALUE, &wac_Values.blue_kills},
-    {"greenkills", TYPE_VALUE, &wac_Values.green_kills},
+    {"bluekills", TYPE_VALUE, KillsOf(1)},
+    {"greenkills", TYPE_VALUE, KillsOf(2)},
     {"humans", TYPE_VALUE, &wac_Values.humans},
     {"RND", TYPE_VALUE, &wac_Values.random},
     {"Player", TYPE_SSN, &wac_Values.item},
@@ -54,8 +56,6 @@ int wac_FindSystemVariable(std::string_view name) {
     return -1;
 }
 
-static int CountKills(int team) { return stats_GetCounter(&server_GetTeamRecord(team)->stats, STAT_ENEMY_KILLS); }
-
 void wac_ReadWorld() {
     WacValues& values = wac_Values;
     values.clock = env_GetTimeOfDay() / CLOCK_MINUTE;
@@ -65,8 +65,6 @@ void wac_ReadWorld() {
     values.item = dcb_HandleOf(player_Local);
     values.health = player_Local ? player_Local->health : 0;
     values.mana = player_Local ? player_Local->mana : 0;
-    values.blue_kills = CountKills(1);
-    values.green_kills = CountKills(2);
     values.wind = weather_GetWindSpeed();
 }
 

@@ -61,6 +61,16 @@ TEST_F(Fight, AGuardAnswersAShotBehindHimAndKillsThePlayerWhoComesBack) {
     EXPECT_EQ(game.player->body_state, ANIM_IDLE);
 }
 
+// A script has taken him out of the world for now.
+TEST_F(Fight, WhoIsHiddenDoesNotShoot) {
+    PersonDcb* guard = PutSoldier(Meadow(0, 15), 270, 2);
+    guard->flags |= DCB_HIDDEN;
+    game.Play(10 * 62);
+    EXPECT_EQ(game.player->health, 100);
+    guard->flags &= ~DCB_HIDDEN;
+    EXPECT_TRUE(PlayUntil(30, [&] { return game.player->health < 100; }));
+}
+
 TEST_F(Fight, WhoIsShotByAnAutomaticRifleStillSeesWhoShoots) {
     player_FeelWound();
     EXPECT_GT(envState.blackout, 0);

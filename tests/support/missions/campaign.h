@@ -234,7 +234,7 @@ inline const std::vector<WalkStep> LAST_LIGHT = {
     {.deed = Deed::GO, .x = -92.5f, .y = -138.5f},
     {.deed = Deed::WAIT, .message = "The lamp burns"},
     {.deed = Deed::GO, .x = -90, .y = -133},
-    {.deed = Deed::GO, .x = -90, .y = -98},
+    {.deed = Deed::GO, .x = -97, .y = -104},   // round what stands at the jetty
     {.deed = Deed::BOARD, .number = 90, .seat = 1},
     {.deed = Deed::SHOOT, .number = 95, .seconds = 150},
     {.deed = Deed::WAIT, .message = "Their ship is sunk"},

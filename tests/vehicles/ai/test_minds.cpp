@@ -71,7 +71,12 @@ TEST(VehicleMinds, TheyTakeWhoIsNearAheadAndNotYetAttacked) {
     EXPECT_EQ(ai_FindTarget(tank), far);
     far->flags = near->flags = DCB_NO_TARGET;
     EXPECT_EQ(ai_FindTarget(tank), nullptr);
+    far->flags = near->flags = DCB_HIDDEN;
+    EXPECT_EQ(ai_FindTarget(tank), nullptr);
     far->flags = near->flags = 0;
+    tank->flags |= DCB_HIDDEN;   // nor does who is hidden himself
+    EXPECT_EQ(ai_FindTarget(tank), nullptr);
+    tank->flags &= ~DCB_HIDDEN;
     ai_AssignTargetBySsn(tank->vehicle_ai, 802);
     EXPECT_EQ(ai_FindTarget(tank), far);
     tank->team = 0;
@@ -144,6 +149,10 @@ TEST(VehicleCombat, ATankHitsThePlayerInTheOpenButNotBehindAHouse) {
     EXPECT_EQ(tank->vehicle_ai->target, game.player);
     EXPECT_GT(most, 0);
     EXPECT_LT(game.player->health, health);
+    game.player->flags |= DCB_HIDDEN;   // they only watch from now on
+    game.Play(200);                     // it ends its burst
+    EXPECT_EQ(tank->vehicle_ai->target, nullptr);
+    game.player->flags &= ~DCB_HIDDEN;
 
     constexpr int HOUSE = 201;
     game.player->flags |= DCB_IMMUNE;   // against what is in the air already

@@ -1,5 +1,5 @@
 // The player command word: what the local player has asked for of late, one bit a kind of request. Conditions of events
-// wait for the bits, and an event that fires takes those that its conditions have found.
+// wait for the bits, and an event that acts at once takes those that its conditions have found.
 // A bit stays for the four ticks in which every event is tested once.
 #pragma once
 #include <cstdint>

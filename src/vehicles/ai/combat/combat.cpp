@@ -293,7 +293,8 @@ static void UpdateCombat(VehicleDcb* vehicle) {
         record->sees_nobody = !record->target;
         return;
     }
-    if (record->target->health < 1) return ai_SetTarget(vehicle, /*target=*/nullptr);
+    bool isGone = record->target->health < 1 || (record->target->flags | vehicle->flags) & DCB_HIDDEN;
+    if (isGone) return ai_SetTarget(vehicle, /*target=*/nullptr);
     if (!isStep && !record->unarmed) return GoOnFiring(vehicle);
     Engage(vehicle);
 }

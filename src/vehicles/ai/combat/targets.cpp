@@ -90,7 +90,7 @@ private:
 
     // What costs least comes first: most candidates fail here.
     bool IsEnemy(const DCB& o) const {
-        if (!o.item_index || o.health <= 0 || o.flags & (DCB_DEAD | DCB_NO_TARGET)) return false;
+        if (!o.item_index || o.health <= 0 || o.flags & (DCB_DEAD | DCB_HIDDEN | DCB_NO_TARGET)) return false;
         if (!attacksAll_ && !AreEnemies(&o, vehicle_)) return false;
         return &o != vehicle_ && (o.attackers <= ATTACKERS_MOST || profile_.combat_flags & AI_NO_CAP);
     }
@@ -139,7 +139,10 @@ private:
 
 }   // namespace
 
-DCB* ai_FindTarget(VehicleDcb* vehicle) { return net_TargetingSuspended() ? nullptr : Search(vehicle).Run(); }
+DCB* ai_FindTarget(VehicleDcb* vehicle) {
+    bool mayAttack = !net_TargetingSuspended() && !(vehicle->flags & DCB_HIDDEN);
+    return mayAttack ? Search(vehicle).Run() : nullptr;
+}
 
 void ai_SetTarget(DCB* vehicle, DCB* target) {
     AiVehicleRecord* record = vehicle->vehicle_ai;

@@ -22,7 +22,7 @@ static Mind minds[PEOPLE_MOST];
 static Mind* MindOf(const DCB* soldier) { return &minds[dcb_GetIndex(POOL_PEOPLE, soldier)]; }
 
 static bool Thinks(const PersonDcb& p) {
-    return game_Role.host && p.item_index && p.ai && !(p.flags & (DCB_DEAD | DCB_PLAYER | DCB_DISABLED));
+    return game_Role.host && p.item_index && p.ai && !(p.flags & (DCB_DEAD | DCB_HIDDEN | DCB_PLAYER | DCB_DISABLED));
 }
 
 // Without a target: what he sees comes before what he hears.
@@ -46,8 +46,7 @@ static void ThinkInSeat(PersonDcb* p, Mind* mind) {
     if (!p->ai->target) Watch(p, mind);
     if (p->ai->target) {
         soldier_Fight(p, mind);
-    } else if (mind->searching > 0) {
-        mind->searching -= SOLDIER_THINK;
+    } else if (mind->searching > 0 && soldier_SearchesOn(p, mind)) {
         soldier_LookAt(*p, mind, mind->clue);
     } else if (const DCB* hull = p->mount_kind == MOUNT_GUNNER ? p->mounted_on->parent : p->mounted_on) {
         mind->heading = hull->pose.yaw;   // ahead, wherever it turns
@@ -94,6 +93,7 @@ void soldier_Alarm(DCB* person, FixedVec source) {
 static void TakeFire(PersonDcb* p, const DCB* shooter, FixedVec source) {
     soldier_Alarm(p, source);
     Mind* mind = MindOf(p);
+    if (p->mounted_on) return;   // there is nowhere to hide
     if (mind->searching > 0 && !p->ai->target && !soldier_Follows(*p)) soldier_Hide(p, mind, shooter);
 }
 
@@ -127,11 +127,17 @@ void soldier_HearRound(const DCB* shooter, FixedVec from, FixedVec to) {
     }
 }
 
-static void ResetMind(PersonDcb* p) {
-    Mind* mind = MindOf(p);
+static void ResetMind(const PersonDcb& p) {
+    Mind* mind = MindOf(&p);
     *mind = {};
-    mind->heading = mind->ordered_turn = p->turn_target = p->pose.yaw;
-    mind->last_place = p->pose.position;
+    mind->heading = p.pose.yaw;
+    mind->ordered_turn = p.turn_target;
+    mind->last_place = p.pose.position;
+}
+
+static void BeginAnew(PersonDcb* p) {
+    p->turn_target = p->pose.yaw;
+    ResetMind(*p);
 }
 
 static bool IsDueBack(const PersonDcb& p) {
@@ -147,7 +153,7 @@ static void Respawn(PersonDcb* p) {
     p->ai->alert = p->ai->calm_alert;
     if (p->spawn_count > 1) --p->spawn_count;
     sim_ResetMotionState(p);
-    ResetMind(p);
+    BeginAnew(p);
 }
 
 void soldier_Event(DCB* object, int code, int argument) {
@@ -166,7 +172,7 @@ void soldier_Event(DCB* object, int code, int argument) {
 }
 
 void soldier_Join(PersonDcb* p) {
-    ResetMind(p);
+    BeginAnew(p);
     // Spread over the ticks, so that no tick thinks for all of them.
     p->think = 1 + dcb_GetIndex(POOL_PEOPLE, p) % SOLDIER_THINK;
 }
@@ -175,6 +181,22 @@ void soldier_ResetMinds() {
     for (Mind& mind : minds) mind = {};
     for (PersonDcb& p : dcb_People())
         if (p.item_index) soldier_Join(&p);
+}
+
+// Nobody knows any more what he was after: he looks round, and goes back to his post.
+static void CalmDown(const PersonDcb& p) {
+    constexpr Fixed AHEAD = 20 * FIXED_ONE;
+    Mind* mind = MindOf(&p);
+    mind->clue = math_PointAhead({soldier_Eyes(p), p.pose.yaw}, AHEAD);
+    mind->searching = 10 * TICKS_PER_SECOND;
+    mind->arrived = mind->off_post = true;
+}
+
+void soldier_RestoreMinds() {
+    for (const PersonDcb& p : dcb_People()) {
+        ResetMind(p);
+        if (p.item_index && p.ai && p.ai->alert != p.ai->calm_alert) CalmDown(p);
+    }
 }
 
 void sim_SteerSoldiers() {

@@ -14,6 +14,7 @@ void soldier_Event(DCB* object, int code, int argument);
 void soldier_Alarm(DCB* person, FixedVec source);   // something has happened there; nothing for others than soldiers
 void soldier_HearRound(const DCB* shooter, FixedVec from, FixedVec to);   // it flies from here to there in this tick
 void soldier_ResetMinds();                                                // at mission start
+void soldier_RestoreMinds();                                              // after a load: orders hold
 void soldier_Join(PersonDcb* person);                                     // one who comes later
 void sim_SteerSoldiers();
 

@@ -143,8 +143,7 @@ bool soldier_TakesSteps(PersonDcb* p, Mind* mind) {
 
 // --- What he has to do
 
-// False: it is over, and he is calm again.
-static bool CountSearchDown(PersonDcb* p, Mind* mind) {
+bool soldier_SearchesOn(PersonDcb* p, Mind* mind) {
     if ((mind->searching -= SOLDIER_THINK) > 0) return true;
     mind->hiding = 0;
     p->ai->alert = p->ai->calm_alert;
@@ -168,7 +167,7 @@ void soldier_TakePost(const PersonDcb& p) {
 
 void soldier_FollowRoute(PersonDcb* p, Mind* mind) {
     MissionAiRecord& ai = *p->ai;
-    if (mind->searching > 0) CountSearchDown(p, mind);
+    if (mind->searching > 0) soldier_SearchesOn(p, mind);
     if (soldier_Follows(*p)) return soldier_FollowLeader(p, mind);
     bool goes = ai.route_mode == 1 && !soldier_Stays(*p);
     const DCB* point = goes ? mission_GetRoutePoint(ai.route, ai.route_point) : nullptr;
@@ -224,7 +223,7 @@ static void StayDown(PersonDcb* p, Mind* mind) {
 // He looks towards the clue, goes there unless he stands guard, and looks round.
 void soldier_Search(PersonDcb* p, Mind* mind) {
     constexpr Fixed NEAR_CLUE = 4 * FIXED_ONE;
-    if (!CountSearchDown(p, mind)) return;
+    if (!soldier_SearchesOn(p, mind)) return;
     if (mind->hiding > 0) return StayDown(p, mind);
     if (mind->staring > 0) {
         mind->staring -= SOLDIER_THINK;
@@ -243,7 +242,7 @@ void soldier_Search(PersonDcb* p, Mind* mind) {
 // Straight away from the clue, as far as the ground lets him; then he cowers.
 void soldier_Flee(PersonDcb* p, Mind* mind) {
     constexpr Fixed SAFE = 40 * FIXED_ONE, LEAP = 10 * FIXED_ONE;
-    if (!CountSearchDown(p, mind)) return;
+    if (!soldier_SearchesOn(p, mind)) return;
     FixedVec at = p->pose.position;
     Angle away = soldier_HeadingTo(mind->clue, at);
     for (Angle turn : {0, ANGLE_QUARTER / 2, -ANGLE_QUARTER / 2, ANGLE_QUARTER, -ANGLE_QUARTER}) {

@@ -1,5 +1,5 @@
 // A computer soldier's mind: what he keeps between two thoughts, and the parts of his thinking. For soldier.cpp, which
-// puts them in order. Not kept by saves: it is found again within seconds.
+// puts them in order. Not kept by saves: soldier_RestoreMinds begins it anew.
 // All chance comes from random stream B, which neither pictures nor sounds touch.
 #pragma once
 #include "core/math/random.h"
@@ -71,6 +71,7 @@ void soldier_PlanSteps(Mind* mind, FixedVec place);
 bool soldier_TakesSteps(PersonDcb* soldier, Mind* mind);   // true: he is still on his way there
 void soldier_TakePost(const PersonDcb& soldier);           // from now on he belongs where he stands
 void soldier_FollowRoute(PersonDcb* soldier, Mind* mind);
+bool soldier_SearchesOn(PersonDcb* soldier, Mind* mind);   // once a thought; false: it is over, and he is calm again
 void soldier_Search(PersonDcb* soldier, Mind* mind);
 void soldier_Hide(PersonDcb* soldier, Mind* mind, const DCB* shooter);   // from the clue; null: nobody knows who it was
 void soldier_Flee(PersonDcb* soldier, Mind* mind);
