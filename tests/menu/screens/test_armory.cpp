@@ -152,6 +152,15 @@ TEST_F(Armory, AHostWhoChangesSidesGoesOnWithWhatTheyChoseForTheNewOne) {
     EXPECT_EQ(Rounds("WPN_CARBINE"), 40);
 }
 
+// With that one's weapons, not with those of the class that is not played here.
+TEST_F(Armory, WhoMayNotPlayTheirClassComesInAsTheNextOne) {
+    cfg_Settings.avail_class[8] = cfg_Settings.avail_class[9] = 0;
+    HostTeamDeathmatch();
+    ASSERT_TRUE(player_Local);
+    EXPECT_EQ(player_Local->character_class, FIRST_CLASS);
+    EXPECT_GT(Rounds("WPN_MEDPACK"), 0);
+}
+
 TEST_F(Armory, AHostsRulesHoldInItsMatch) {
     cfg_Settings.avail_wpn["WPN_CARBINE"] = 0;
     cfg_Settings.avail_wpn["WPN_LAUNCHER"] = 2;
