@@ -10,6 +10,7 @@
 #include "server/rules/teams.h"
 #include "server/senders.h"
 #include "server/server.h"
+#include "server/setup/setup.h"
 #include "server/slots/loadout.h"
 #include "server/slots/slots.h"
 #include "world/objects/classes/classes.h"
@@ -72,6 +73,7 @@ void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest&) {
 void server_OnClass(ServerPlayerSlot* slot, const ClassRequest& request) {
     bool mayChange = (slot->player->flags & DCB_AT_ARMORY) || server_State.start_countdown;
     if (!mayChange || request.character_class < FIRST_CLASS || request.character_class > LAST_CLASS) return;
+    if (!(server_AllowedClasses() >> request.character_class & 1)) return;
     server_SetClass(slot, request.character_class);
 }
 

@@ -4,6 +4,7 @@
 #include "combat/weapons/slots/rounds.h"
 #include "core/input/keyboard.h"
 #include "core/math/random.h"
+#include "game/game.h"
 #include "game/role.h"
 #include "game/settings/profile.h"
 #include "game/settings/settings.h"
@@ -13,6 +14,8 @@
 #include "menu/widgets/lists/combo.h"
 #include "menu/widgets/lists/spinlist.h"
 #include "net/client/client.h"
+#include "net/messages/players.h"
+#include "net/session/send.h"
 #include "server/rules/teams.h"
 #include "server/server.h"
 #include "support/program.h"
@@ -159,6 +162,9 @@ TEST_F(Armory, WhoMayNotPlayTheirClassComesInAsTheNextOne) {
     ASSERT_TRUE(player_Local);
     EXPECT_EQ(player_Local->character_class, FIRST_CLASS);
     EXPECT_GT(Rounds("WPN_MEDPACK"), 0);
+    net_SendToServer(ClassRequest{8});   // as a guest's program may, whatever its menus offer
+    program.Tick(5);
+    EXPECT_EQ(player_Local->character_class, FIRST_CLASS);
 }
 
 TEST_F(Armory, AHostsRulesHoldInItsMatch) {
@@ -191,6 +197,7 @@ TEST_F(Armory, AHostsRulesHoldInItsMatch) {
     program.Tick(5);
     EXPECT_EQ(program.Screen(), "");
     EXPECT_EQ(player_Local->character_class, 7);
+    EXPECT_EQ(game_Start.character_class[0], 7) << "the next match begins with it";
     EXPECT_EQ(Rounds("WPN_PISTOL"), 48);
 
     server_State.start_countdown = 1;
