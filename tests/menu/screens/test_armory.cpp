@@ -10,6 +10,7 @@
 #include "game/settings/settings.h"
 #include "game/ticks.h"
 #include "gfx/ghw/texture/texture.h"
+#include "menu/ingame.h"
 #include "menu/screens/player/loadout.h"
 #include "menu/widgets/lists/combo.h"
 #include "menu/widgets/lists/spinlist.h"
@@ -18,6 +19,7 @@
 #include "net/session/send.h"
 #include "server/rules/teams.h"
 #include "server/server.h"
+#include "support/party/party.h"
 #include "support/program.h"
 #include "support/support.h"
 #include "world/objects/avatars.h"
@@ -220,6 +222,24 @@ TEST_F(Armory, AHostsRulesHoldInItsMatch) {
     EXPECT_FALSE(program.Find("ACCEPT")->IsEnabled());
     EXPECT_TRUE(program.Find<_StaticWnd>("ARMORY_WAIT")->GetText().starts_with("Armory in "));
     EXPECT_EQ(problems.Lines(), std::vector<std::string>{});
+}
+
+TEST(ArmoryOfAMatch, OffersGuestsWhatTheyHaveChosenAndGetOnlyThere) {
+    Party party;
+    party.Host({.mission = "arena_tdm.bms", .lines = "startdelay 0\navail_wpn_WPN_M4AUTO 2\n"});
+    PartyMember& guest = party.Join("Vic", {.width = 320, .height = 240});
+    ASSERT_TRUE(party.Until([&] { return guest.Ask([] { return player_Local && client_State.entered; }); }));
+    party.Tick(30);
+    EXPECT_FALSE(
+        guest.Ask([] { return wpn_FindSlotByDef(wpn_GetDefByName("WPN_M4AUTO"), player_State.slots) != nullptr; }));
+    EXPECT_EQ(guest.Ask([] {
+        player_Local->flags |= DCB_AT_ARMORY;
+        mainmenu_CloseInGameMenu();
+        mainmenu_OpenInGameMenu("weapon.mnu", "WEAPON");
+        const _ListWnd& list = mnu_Menu->Find<_ComboWnd>("WEAPON", "PRIMARY")->GetList();
+        return std::string(list.GetItemText(list.GetFirstSelected()));
+    }),
+              "Assault Rifle");
 }
 
 // ---- Again and again ----

@@ -141,7 +141,6 @@ void weaponscr_Refresh() {
     ShowClasses();
     if (int side = player_Local->team == 2 || player_Local->team == 4; side != armory.side)
         weaponscr_LoadSideLoadouts(side);
-    TextOf(player_Local->character_class) = game_Start.loadout;
     GiveAcceptItsKeys();
     ShowWeapons();
     weaponscr_Tick();
