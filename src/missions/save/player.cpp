@@ -5,7 +5,7 @@
 //      5  slot to come back to after a       25  categories fired; blocked
 //         quick switch; 6 its own slot      357  number of their goals; the one passed over; up to 128 goals
 //      7  slot in their hands, counted from 1 488  the goal that the HUD points to
-//                                             512  the loadout text that an armory shows, 2048 bytes; older files: none
+//                                             523  the loadout text that an armory shows, 2048 bytes; older files: none
 //
 // 0 is no slot. All else is zero: it is made anew.
 #include "combat/player/player.h"
@@ -22,7 +22,7 @@
 
 static constexpr size_t GOALS_MOST = 128;
 static constexpr size_t HAND_AT = 4 * 7, OPTICS_AT = 4 * 19, GOALS_AT = 4 * 357, SELECTED_GOAL_AT = 4 * 488;
-static constexpr size_t LOADOUT_AT = 4 * 512;
+static constexpr size_t LOADOUT_AT = 4 * 523;
 
 static int32_t NumberOf(const WeaponSlot* slot) {
     const WeaponSlot* slots = player_State.slots;
