@@ -15,6 +15,7 @@
 #include "menu/widgets/lists/combo.h"
 #include "menu/widgets/lists/spinlist.h"
 #include "net/client/client.h"
+#include "net/client/requests.h"
 #include "net/messages/players.h"
 #include "net/session/send.h"
 #include "server/rules/teams.h"
@@ -164,9 +165,19 @@ TEST_F(Armory, WhoMayNotPlayTheirClassComesInAsTheNextOne) {
     ASSERT_TRUE(player_Local);
     EXPECT_EQ(player_Local->character_class, FIRST_CLASS);
     EXPECT_GT(Rounds("WPN_MEDPACK"), 0);
-    net_SendToServer(ClassRequest{8});   // as a guest's program may, whatever its menus offer
+}
+
+// A guest's program may ask for anything.
+TEST_F(Armory, AHostGivesNoMoreThanTheMenusOffer) {
+    cfg_Settings.avail_class[6] = 0;
+    HostTeamDeathmatch();
+    net_SendToServer(ClassRequest{6});
+    client_SendLoadout(player_Local->team, 0, loadout_Pack({{"WPN_CARBINE"}, {"WPN_M4AUTO"}, {"WPN_FRAG"}}), 0);
     program.Tick(5);
-    EXPECT_EQ(player_Local->character_class, FIRST_CLASS);
+    EXPECT_EQ(player_Local->character_class, 8);
+    EXPECT_EQ(Rounds("WPN_CARBINE"), 200);
+    EXPECT_EQ(Rounds("WPN_M4AUTO"), -1);
+    EXPECT_EQ(Rounds("WPN_FRAG"), 3);
 }
 
 TEST_F(Armory, AHostsRulesHoldInItsMatch) {
