@@ -235,6 +235,10 @@ TEST_F(Definitions, CharacterClassesOfTheStarterContent) {
     EXPECT_TRUE(charattr_SetValue(5, CHAR_HP_BONUS, 3));
     EXPECT_NE(charattr_Crc(5, 77), crc);
     EXPECT_EQ(charattr_Crc(12, 77), 0u);
+
+    charattr_UnpackRuleFlags(0x1000);   // of a server that the player leaves
+    charattr_ApplyProfileSwitches();
+    EXPECT_EQ(charattr_PackRuleFlags(), 0u);
 }
 
 TEST_F(Definitions, TheStarterWeaponsHaveNoFaults) {

@@ -5,6 +5,8 @@
 #include "combat/rules/score/scoring.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/powerups/powerup.h"
+#include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/slots/slots.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "missions/events/airlift.h"
@@ -12,6 +14,9 @@
 #include "missions/load/create.h"
 #include "missions/save/save.h"
 #include "missions/wac/language/vocabulary.h"
+#include "missions/wac/program.h"
+#include "missions/wac/values.h"
+#include "server/slots/loadout.h"
 #include "server/slots/slots.h"
 #include "support/missions/driven.h"
 #include "support/missions/savedfile.h"
@@ -331,6 +336,27 @@ TEST(SavedFile, BringsBackTheClassWithItsBody) {
     rounds_Fire({.muzzle = &muzzle, .ammo = ammo_FindByName("RIFLE_556"), .exact = true});
     game.Play(10);
     EXPECT_LT(player_Local->health, dcb_GetMaxHealth(player_Local));
+}
+
+// The armory goes on from there, and rounds that go through armour still do.
+TEST(SavedFile, BringsBackWhatThePlayerHasChosenToCarry) {
+    PlayedGame game("tarn1.bms", 0, 0);
+    game.Play(60);
+    ServerPlayerSlot* slot = server_FindSlotByDcb(player_Local);
+    auto grade = [&] { return slot->armour_grades[static_cast<uint8_t>(wpn_GetDefByName("WPN_CARBINE")->round_type)]; };
+    const std::string chosen = loadout_Pack({{"WPN_KNIFE"}, {"WPN_CARBINE", {3, -1}, /*type=*/1}});
+    slot->loadout_block = game_Start.loadout = chosen;
+    server_RearmSlot(slot);
+    server_SendLoadout(slot);
+    game.Play(5);
+    ASSERT_EQ(grade(), 1);
+    wpn_TakeAmmo(7, wpn_GetDefByName("WPN_CARBINE")->ammoclass, player_Local);
+    EXPECT_EQ(LoadAfresh(&game, save_BuildGame("", 2)), std::vector<std::string>{});
+    EXPECT_EQ(game_Start.loadout, chosen);
+    EXPECT_EQ(grade(), 1);
+    const WeaponSlot* carbine = wpn_FindSlotByDef(wpn_GetDefByName("WPN_CARBINE"), player_State.slots);
+    ASSERT_TRUE(carbine);
+    EXPECT_EQ(wpn_GetRounds(carbine, player_Local), 53);
 }
 
 // --- In a seat

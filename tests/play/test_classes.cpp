@@ -22,6 +22,7 @@ struct Classes : testing::Test {
     void TearDown() override {
         game_Start = {};
         profile_Current()->characterSwitches[0] = false;
+        profile_CurrentLoadout()->side[0].characterClass = RIFLEMAN;   // others fight their missions as a new player
         profile_Save();
     }
     // From the profile, as the menu starts a game.

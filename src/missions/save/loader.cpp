@@ -187,6 +187,7 @@ void ForgetStart() {
 void SavedGame::RestoreWorld() {
     std::span<const uint8_t> player = Section(SAVED_PLAYER);
     save_MatchObjects(objects);
+    save_RestoreLoadout(player);
     save_RestoreSlots(Section(SAVED_SLOTS));
     save_RestoreAmmo(Section(SAVED_AMMO));
     save_RestoreObjects(objects);

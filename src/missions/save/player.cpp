@@ -5,6 +5,7 @@
 //      5  slot to come back to after a       25  categories fired; blocked
 //         quick switch; 6 its own slot      357  number of their goals; the one passed over; up to 128 goals
 //      7  slot in their hands, counted from 1 488  the goal that the HUD points to
+//                                             523  the loadout text that an armory shows, 2048 bytes; older files: none
 //
 // 0 is no slot. All else is zero: it is made anew.
 #include "combat/player/player.h"
@@ -12,12 +13,16 @@
 #include "combat/player/hands/zoom.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/states.h"
+#include "game/game.h"
 #include "missions/save/objects.h"
 #include "missions/save/sections.h"
+#include "server/slots/loadout.h"
+#include "server/slots/slots.h"
 #include <algorithm>
 
 static constexpr size_t GOALS_MOST = 128;
 static constexpr size_t HAND_AT = 4 * 7, OPTICS_AT = 4 * 19, GOALS_AT = 4 * 357, SELECTED_GOAL_AT = 4 * 488;
+static constexpr size_t LOADOUT_AT = 4 * 523;
 
 static int32_t NumberOf(const WeaponSlot* slot) {
     const WeaponSlot* slots = player_State.slots;
@@ -70,6 +75,7 @@ void save_WritePlayer(std::span<uint8_t> record) {
     bool zoomed = player_State.zoomed;
     DescribePlayer(at, player_State, zoomed);
     DescribeGoals(at, player_Goals);
+    std::ranges::copy(game_Start.loadout.substr(0, LOADOUT_TEXT - 1), record.subspan(LOADOUT_AT).begin());
 }
 
 DcbHandle save_GetPlayerHandle(std::span<const uint8_t> record) {
@@ -79,6 +85,17 @@ DcbHandle save_GetPlayerHandle(std::span<const uint8_t> record) {
 }
 
 // --- Weapons
+
+// Their kinds of rounds come with it.
+void save_RestoreLoadout(std::span<const uint8_t> record) {
+    std::span<const uint8_t> text = record.subspan(LOADOUT_AT, LOADOUT_TEXT);
+    std::vector<LoadoutItem> items = loadout_Unpack({reinterpret_cast<const char*>(text.data()), text.size()});
+    std::erase_if(items, [](const LoadoutItem& item) { return !wpn_GetDefByName(item.name); });
+    ServerPlayerSlot* slot = server_FindSlotByDcb(player_Local);
+    if (items.empty() || !slot) return;
+    slot->loadout_block = game_Start.loadout = loadout_Pack(items);
+    server_LoadSlotWeapons(slot);
+}
 
 // | 780 rounds loaded, of weapons with a clip of their own | 128 times: class, rounds in its clip, rounds carried |
 void save_WriteAmmo(std::span<uint8_t> record) {

@@ -5,9 +5,10 @@
 #include "missions/save/format.h"
 
 // player.cpp. Restored in this order, the last once people sit again.
-void save_WritePlayer(std::span<uint8_t> record);   // 12632 bytes
-void save_WriteAmmo(std::span<uint8_t> record);     // 4656
-void save_WriteSlots(std::span<uint8_t> record);    // 780 slots
+void save_WritePlayer(std::span<uint8_t> record);            // 12632 bytes
+void save_WriteAmmo(std::span<uint8_t> record);              // 4656
+void save_WriteSlots(std::span<uint8_t> record);             // 780 slots
+void save_RestoreLoadout(std::span<const uint8_t> record);   // of the player's record
 void save_RestoreSlots(std::span<const uint8_t> record);
 void save_RestoreAmmo(std::span<const uint8_t> record);
 void save_TakeHandWeapon(std::span<const uint8_t> record, uint32_t weaponStat);   // of the player's record

@@ -77,21 +77,29 @@ void client_BeginMission() {
     if (game_Role.host) LookAtOwnServer();
 }
 
-// What they chose for their class on this side.
-static void SendChosenLoadout() {
+int client_PickClass(int wanted) {
+    constexpr int CLASSES = LAST_CLASS - FIRST_CLASS + 1;
+    if (wanted < FIRST_CLASS || wanted > LAST_CLASS) return wanted;
+    for (int i = 0; i < CLASSES; ++i)
+        if (int next = FIRST_CLASS + (wanted - FIRST_CLASS + i) % CLASSES; client_State.classes >> next & 1)
+            return next;
+    return wanted;
+}
+
+void client_SendChosenLoadout(int team, int characterClass) {
+    characterClass = client_PickClass(characterClass);
     const LoadoutRecord* chosen = profile_CurrentLoadout();
-    int characterClass = player_Local->character_class;
     if (chosen && characterClass >= FIRST_CLASS) {
-        const LoadoutSide& side = chosen->side[player_Local->team == 2 || player_Local->team == 4];
+        const LoadoutSide& side = chosen->side[team == 2 || team == 4];
         auto index = static_cast<size_t>(characterClass - FIRST_CLASS);
         if (index < side.texts.size() && !side.texts[index].empty()) game_Start.loadout = side.texts[index];
     }
-    client_SendLoadout(player_Local->team, characterClass, game_Start.loadout, player_State.selected);
+    client_SendLoadout(team, characterClass, game_Start.loadout, player_State.selected);
 }
 
 void client_EnterGame() {
     if (!player_Local) return;
-    if (game_Role.network_game) SendChosenLoadout();
+    if (game_Role.network_game) client_SendChosenLoadout(player_Local->team, player_Local->character_class);
     EnterRequest request{.mission = game_Start.mission_file, .build = NET_BUILD_NUMBER};
     polytrn_GetMapCrcs(&request.height_crc, &request.colour_crc);
     net_SendToServer(std::move(request));

@@ -64,10 +64,15 @@ static bool MayCarry(const ServerPlayerSlot& slot, const WeaponDef& weapon, int 
 
 static std::string PackAllowed(const ServerPlayerSlot& slot, const LoadoutRequest& request, int characterClass) {
     std::vector<LoadoutItem> items;
+    uint32_t handsFull = 0;   // bits of weapon classes: as in the menus, of all but grenades there is one
     for (const LoadoutEntry& entry : request.entries) {
         const WeaponDef* weapon = entry.weapon ? wpn_GetDef(entry.weapon) : nullptr;   // row 0 is no weapon
-        if (weapon && MayCarry(slot, *weapon, characterClass))
-            items.push_back({weapon->name, {entry.counts[0], entry.counts[1]}, entry.counts[2]});
+        if (!weapon || !MayCarry(slot, *weapon, characterClass)) continue;
+        uint32_t hand =
+            weapon->loadout_selectable && weapon->weapon_class != WC_GRENADE ? 1u << weapon->weapon_class : 0;
+        if (handsFull & hand) continue;
+        handsFull |= hand;
+        items.push_back({weapon->name, {entry.counts[0], entry.counts[1]}, entry.counts[2]});
     }
     return loadout_Pack(items);
 }

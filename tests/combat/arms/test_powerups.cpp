@@ -25,9 +25,10 @@ TEST(Powerups, FirstAidIsRefusedTakenAndComesBack) {
     EXPECT_GT(game.player->health, 10);
 }
 
-TEST(Powerups, AmmunitionIsLeftLyingByWhoIsFull) {
+TEST(Powerups, AmmunitionIsLeftLyingByWhoIsFullAndTakesNothingFromWhoHasMore) {
     ArmedGame game;
     VehicleDcb* boxes = ArmedGame::Find(AMMUNITION);
+    wpn_AddAmmo(5, ammoclass_FindByName("CLASS_9MM"), game.player);
     game.StepOn(boxes);
     EXPECT_TRUE(boxes->model);
     game.GoToOpenGround();
@@ -36,6 +37,7 @@ TEST(Powerups, AmmunitionIsLeftLyingByWhoIsFull) {
     ASSERT_LT(game.Rounds("WPN_M4AUTO"), 210);
     game.StepOn(boxes);
     EXPECT_EQ(game.Rounds("WPN_M4AUTO"), 210);
+    EXPECT_EQ(game.Rounds("WPN_PISTOL"), 53);
     EXPECT_FALSE(boxes->model);
 }
 

@@ -4,17 +4,23 @@
 #include "combat/weapons/slots/rounds.h"
 #include "core/input/keyboard.h"
 #include "core/math/random.h"
+#include "game/game.h"
 #include "game/role.h"
 #include "game/settings/profile.h"
 #include "game/settings/settings.h"
 #include "game/ticks.h"
 #include "gfx/ghw/texture/texture.h"
+#include "menu/ingame.h"
 #include "menu/screens/player/loadout.h"
 #include "menu/widgets/lists/combo.h"
 #include "menu/widgets/lists/spinlist.h"
 #include "net/client/client.h"
+#include "net/client/requests.h"
+#include "net/messages/players.h"
+#include "net/session/send.h"
 #include "server/rules/teams.h"
 #include "server/server.h"
+#include "support/party/party.h"
 #include "support/program.h"
 #include "support/support.h"
 #include "world/objects/avatars.h"
@@ -152,6 +158,28 @@ TEST_F(Armory, AHostWhoChangesSidesGoesOnWithWhatTheyChoseForTheNewOne) {
     EXPECT_EQ(Rounds("WPN_CARBINE"), 40);
 }
 
+// With that one's weapons, not with those of the class that is not played here.
+TEST_F(Armory, WhoMayNotPlayTheirClassComesInAsTheNextOne) {
+    cfg_Settings.avail_class[8] = cfg_Settings.avail_class[9] = 0;
+    HostTeamDeathmatch();
+    ASSERT_TRUE(player_Local);
+    EXPECT_EQ(player_Local->character_class, FIRST_CLASS);
+    EXPECT_GT(Rounds("WPN_MEDPACK"), 0);
+}
+
+// A guest's program may ask for anything.
+TEST_F(Armory, AHostGivesNoMoreThanTheMenusOffer) {
+    cfg_Settings.avail_class[6] = 0;
+    HostTeamDeathmatch();
+    net_SendToServer(ClassRequest{6});
+    client_SendLoadout(player_Local->team, 0, loadout_Pack({{"WPN_CARBINE"}, {"WPN_M4AUTO"}, {"WPN_FRAG"}}), 0);
+    program.Tick(5);
+    EXPECT_EQ(player_Local->character_class, 8);
+    EXPECT_EQ(Rounds("WPN_CARBINE"), 200);
+    EXPECT_EQ(Rounds("WPN_M4AUTO"), -1);
+    EXPECT_EQ(Rounds("WPN_FRAG"), 3);
+}
+
 TEST_F(Armory, AHostsRulesHoldInItsMatch) {
     cfg_Settings.avail_wpn["WPN_CARBINE"] = 0;
     cfg_Settings.avail_wpn["WPN_LAUNCHER"] = 2;
@@ -182,6 +210,7 @@ TEST_F(Armory, AHostsRulesHoldInItsMatch) {
     program.Tick(5);
     EXPECT_EQ(program.Screen(), "");
     EXPECT_EQ(player_Local->character_class, 7);
+    EXPECT_EQ(game_Start.character_class[0], 7) << "the next match begins with it";
     EXPECT_EQ(Rounds("WPN_PISTOL"), 48);
 
     server_State.start_countdown = 1;
@@ -204,6 +233,24 @@ TEST_F(Armory, AHostsRulesHoldInItsMatch) {
     EXPECT_FALSE(program.Find("ACCEPT")->IsEnabled());
     EXPECT_TRUE(program.Find<_StaticWnd>("ARMORY_WAIT")->GetText().starts_with("Armory in "));
     EXPECT_EQ(problems.Lines(), std::vector<std::string>{});
+}
+
+TEST(ArmoryOfAMatch, OffersGuestsWhatTheyHaveChosenAndGetOnlyThere) {
+    Party party;
+    party.Host({.mission = "arena_tdm.bms", .lines = "startdelay 0\navail_wpn_WPN_M4AUTO 2\n"});
+    PartyMember& guest = party.Join("Vic", {.width = 320, .height = 240});
+    ASSERT_TRUE(party.Until([&] { return guest.Ask([] { return player_Local && client_State.entered; }); }));
+    party.Tick(30);
+    EXPECT_FALSE(
+        guest.Ask([] { return wpn_FindSlotByDef(wpn_GetDefByName("WPN_M4AUTO"), player_State.slots) != nullptr; }));
+    EXPECT_EQ(guest.Ask([] {
+        player_Local->flags |= DCB_AT_ARMORY;
+        mainmenu_CloseInGameMenu();
+        mainmenu_OpenInGameMenu("weapon.mnu", "WEAPON");
+        const _ListWnd& list = mnu_Menu->Find<_ComboWnd>("WEAPON", "PRIMARY")->GetList();
+        return std::string(list.GetItemText(list.GetFirstSelected()));
+    }),
+              "Assault Rifle");
 }
 
 // ---- Again and again ----

@@ -4,6 +4,7 @@
 #include "combat/player/hands/zoom.h"
 #include "combat/player/input/commands.h"
 #include "combat/player/player.h"
+#include "combat/weapons/slots/carried.h"
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/states.h"
 #include "core/log/assert.h"
@@ -172,14 +173,7 @@ void player_EmptyClips(PersonDcb* person) {
 }
 
 void player_ResetAmmo(PersonDcb* person) {
-    WeaponSlot* slots = wpn_SlotsOf(person);
-    if (!slots) return;
-    wpn_EmptyClips(slots, person);
-    std::array<int, AMMO_CLASSES> rounds;
-    wpn_CollectStartRounds(slots, &rounds, person->character_class);
-    for (int id = 0; id < AMMO_CLASSES; ++id)
-        if (id != CLASS_MANA) wpn_SetAmmo(rounds[static_cast<size_t>(id)], id, person);
-    wpn_FillClips(slots, person);
+    if (WeaponSlot* slots = wpn_SlotsOf(person)) wpn_GiveLoadoutRounds(slots, person, /*packedLoadout=*/{});
 }
 
 void player_ToggleUnlimitedAmmo() {

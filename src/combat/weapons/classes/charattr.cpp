@@ -126,6 +126,7 @@ void charattr_EnableValue(int entry, bool enabled) {
 
 // The values stay: the next game may be another profile's.
 void charattr_ApplyProfileSwitches() {
+    disabled = {};   // what another server has switched off ends with its game
     for (size_t i = 0; i < std::size(CHARACTER_OPTIONS); ++i)
         charattr_EnableValue(CHARACTER_OPTIONS[i], !game_Start.character_switches[i]);
 }

@@ -3,10 +3,10 @@
 #include "audio/game/sound.h"
 #include "audio/voices/voices.h"
 #include "combat/player/hands/drop.h"
-#include "combat/player/hands/select.h"
 #include "combat/player/player.h"
 #include "combat/weapons/mounts/muzzles.h"
 #include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/slots/slots.h"
 #include "combat/weapons/states/actions.h"
 #include "core/log/log.h"
 #include "game/ticks.h"
@@ -197,10 +197,14 @@ static bool GiveWeapon(const PowerupDef& def, DCB* object, DCB* picker) {
     return true;
 }
 
+static void TopUp(DCB* picker) {
+    if (WeaponSlot* slots = wpn_SlotsOf(picker)) wpn_TopUpRounds(slots, picker);
+}
+
 static bool GiveAllAmmo(const PowerupDef& def, DCB* picker) {
     if (!def.allammo) return true;
     if (wpn_IsAmmoFull(picker, ALL_WEAPONS)) return false;
-    player_ResetAmmo(dcb_AsPerson(picker));
+    TopUp(picker);
     return true;
 }
 
@@ -267,7 +271,7 @@ void powerup_TakeFromHost(DCB* object, PersonDcb* picker) {
         object->weapon_id = static_cast<uint8_t>(def.weapon);
         player_WalkOver(picker, object);
     }
-    if (def.allammo) player_ResetAmmo(picker);
+    if (def.allammo) TopUp(picker);
     GiveRounds(def, picker);
     if (object->powerup.pickup_action) act_ShowText(object->powerup.pickup_action, picker);
 }

@@ -197,11 +197,25 @@ void wpn_GiveStartRounds(WeaponSlot* slot, DCB* owner) {
     Fill(slot, owner);
 }
 
-// How many more than its start rounds they have; unlimited rounds are just enough.
-static int Surplus(const WeaponSlot* slot, const DCB* owner) {
+// How many more than these they have; unlimited rounds are just enough.
+static int Surplus(const WeaponSlot* slot, const DCB* owner, int rounds) {
     int carried = 0;
-    int rounds = wpn_GetRounds(slot, owner, &carried);
-    return carried == UNLIMITED ? 0 : rounds - slot->weapon->startrounds;
+    int all = wpn_GetRounds(slot, owner, &carried);
+    return carried == UNLIMITED ? 0 : all - rounds;
+}
+
+static int StartRounds(const WeaponDef* w, int characterClass) {
+    static constexpr size_t PLACES[] = {1, 2, 3, 5, 6};   // in "classrounds", from the medic to the engineer
+    bool listed = characterClass >= CHARACTER_MEDIC && characterClass <= CHARACTER_ENGINEER;
+    int own = listed ? w->classrounds[PLACES[characterClass - CHARACTER_MEDIC]] : 0;
+    return own ? own : w->startrounds;
+}
+
+// Of what somebody of their class begins with; 0 for an empty slot.
+static int CountMissing(const WeaponSlot* slot, const DCB* owner) {
+    const PersonDcb* person = dcb_AsPerson(owner);
+    if (!slot->weapon) return 0;
+    return std::max(-Surplus(slot, owner, StartRounds(slot->weapon, person ? person->character_class : 0)), 0);
 }
 
 bool wpn_IsAmmoFull(const DCB* owner, int weaponId) {
@@ -210,12 +224,17 @@ bool wpn_IsAmmoFull(const DCB* owner, int weaponId) {
     WeaponSlot* slots = wpn_SlotsOf(owner);
     if (!slots) return false;
     if (weaponId == ALL_WEAPONS)
-        return std::ranges::none_of(std::span(slots, WEAPON_SLOTS), [owner](const WeaponSlot& slot) {
-            return slot.weapon && Surplus(&slot, owner) != 0;
-        });
+        return std::ranges::none_of(std::span(slots, WEAPON_SLOTS),
+                                    [owner](const WeaponSlot& slot) { return CountMissing(&slot, owner) > 0; });
     const WeaponDef* weapon = wpn_GetDef(weaponId);
     const WeaponSlot* slot = weapon ? wpn_PlaceOf(slots, weapon) : nullptr;
-    return slot && slot->weapon && Surplus(slot, owner) >= 0;
+    return slot && slot->weapon && Surplus(slot, owner, slot->weapon->startrounds) >= 0;
+}
+
+void wpn_TopUpRounds(WeaponSlot* slots, DCB* owner) {
+    for (const WeaponSlot& slot : std::span(slots, WEAPON_SLOTS))
+        if (int missing = CountMissing(&slot, owner)) wpn_AddAmmo(missing, slot.weapon->ammoclass, owner);
+    wpn_FillClips(slots, owner);
 }
 
 void wpn_FillClips(WeaponSlot* slots, DCB* owner) {
@@ -237,13 +256,8 @@ void wpn_EmptyClips(WeaponSlot* slots, DCB* owner) {
 }
 
 void wpn_CollectStartRounds(const WeaponSlot* slots, std::array<int, AMMO_CLASSES>* carried, int characterClass) {
-    static constexpr size_t PLACES[] = {1, 2, 3, 5, 6};   // in "classrounds", from the medic to the engineer
-    bool listed = characterClass >= CHARACTER_MEDIC && characterClass <= CHARACTER_ENGINEER;
     *carried = {};
-    for (const WeaponSlot& slot : std::span(slots, WEAPON_SLOTS)) {
-        const WeaponDef* w = slot.weapon;
-        if (!w) continue;
-        int own = listed ? w->classrounds[PLACES[characterClass - CHARACTER_MEDIC]] : 0;
-        (*carried)[static_cast<size_t>(w->ammoclass)] = own ? own : w->startrounds;
-    }
+    for (const WeaponSlot& slot : std::span(slots, WEAPON_SLOTS))
+        if (const WeaponDef* w = slot.weapon)
+            (*carried)[static_cast<size_t>(w->ammoclass)] = StartRounds(w, characterClass);
 }

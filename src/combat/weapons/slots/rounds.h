@@ -52,6 +52,7 @@ inline constexpr int ALL_WEAPONS = -1;
 bool wpn_IsAmmoFull(const DCB* owner, int weaponId);
 
 // All slots of a player.
+void wpn_TopUpRounds(WeaponSlot* slots, DCB* owner);   // to the start rounds of their class; who has more keeps them
 void wpn_FillClips(WeaponSlot* slots, DCB* owner);
 void wpn_EmptyClips(WeaponSlot* slots, DCB* owner);
 void wpn_CollectStartRounds(const WeaponSlot* slots, std::array<int, AMMO_CLASSES>* carried, int characterClass);

@@ -36,13 +36,9 @@ void weaponscr_EndMission() { armory = {}; }
 
 static bool MayPlay(int characterClass) { return client_State.classes >> characterClass & 1; }
 
-// Their own, or the next that this mission has.
 static int weaponscr_PickClass() {
     int own = player_Local->character_class;
-    if (!game_Role.network_game || own < FIRST_CLASS || own > LAST_CLASS) return own;
-    for (int i = 0; i < CLASSES; ++i)
-        if (int next = FIRST_CLASS + (own - FIRST_CLASS + i) % CLASSES; MayPlay(next)) return next;
-    return own;
+    return game_Role.network_game ? client_PickClass(own) : own;
 }
 
 static void ShowClasses() {
@@ -145,7 +141,6 @@ void weaponscr_Refresh() {
     ShowClasses();
     if (int side = player_Local->team == 2 || player_Local->team == 4; side != armory.side)
         weaponscr_LoadSideLoadouts(side);
-    TextOf(player_Local->character_class) = game_Start.loadout;
     GiveAcceptItsKeys();
     ShowWeapons();
     weaponscr_Tick();

@@ -77,7 +77,7 @@ void client_OnLoadout(const LoadoutMessage& message) {
     PersonDcb* player = player_Local;
     if (!player || !player_State.slots) return;
     player->character_class = message.character_class;
-    if (!game_Role.host)
+    if (game_Role.network_game)   // the next match begins with it
         game_Start.character_class[player->team != 1 && player->team != 3] =
             static_cast<uint8_t>(message.character_class);
     charattr_Dress(player);

@@ -10,7 +10,6 @@
 #include "hud/messageline.h"
 #include "net/client/client.h"
 #include "net/client/handlers/handlers.h"
-#include "net/client/requests.h"
 #include "net/session/send.h"
 #include "server/rules/teams.h"
 #include "world/objects/avatars.h"
@@ -22,13 +21,8 @@ static constexpr int TEAMS = 4;
 // Each side has weapons of its own: they go on with what they have chosen for the new one.
 static void TakeLoadoutOfSide(int team) {
     const LoadoutRecord* record = profile_CurrentLoadout();
-    if (!record || !game_Role.network_game) return;
-    const LoadoutSide& side = record->side[team == 2 || team == 4];
-    int characterClass = std::max<int>(side.characterClass, FIRST_CLASS);
-    auto place = static_cast<size_t>(characterClass - FIRST_CLASS);
-    if (place >= side.texts.size() || side.texts[place].empty()) return;
-    game_Start.loadout = side.texts[place];
-    client_SendLoadout(team, characterClass, game_Start.loadout, player_State.selected);
+    if (record && game_Role.network_game)
+        client_SendChosenLoadout(team, record->side[team == 2 || team == 4].characterClass);
 }
 
 // Whoever lies dead reads which side they are on, and no longer what has stopped them.
