@@ -14,8 +14,6 @@
 #include "missions/load/create.h"
 #include "missions/save/save.h"
 #include "missions/wac/language/vocabulary.h"
-#include "missions/wac/program.h"
-#include "missions/wac/values.h"
 #include "server/slots/loadout.h"
 #include "server/slots/slots.h"
 #include "support/missions/driven.h"

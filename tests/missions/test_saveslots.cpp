@@ -280,10 +280,10 @@ TEST(SavedGame, OutlivesTheProgram) {
         char line[300];
         const DCB& me = *player_Local;
         std::snprintf(
-            line, sizeof line, "%i %i %i, %i %i, %s %i of %i, health %i, won %x, shown %x, to %i, %i h, rain %i %i",
+            line, sizeof line, "%i %i %i, %i %i, %s %i of %i, health %i, won %x, shown %x, to %i, clock %i, rain %i %i",
             me.pose.position.x, me.pose.position.y, me.pose.position.z, me.pose.yaw, me.pose.pitch,
             player_Weapon()->name.c_str(), player_Slot()->loaded, wpn_GetAmmo(player_Weapon()->ammoclass, &me),
-            me.health, evt_Outcome.win_met, evt_Outcome.win_active, dcb_HandleOf(player_Goals.selected), env_GetHours(),
+            me.health, evt_Outcome.win_met, evt_Outcome.win_active, dcb_HandleOf(player_Goals.selected), envState.clock,
             envState.Rain.current, weather_GetSetting().kind);
         return std::string(line);
     };
