@@ -33,6 +33,9 @@ uint16_t shadow_AddCaster(DCB* object) {
     if (shadowTable.level < 1 || !object) return 0;
     auto slot =
         std::find_if(casters.begin(), casters.end(), [object](const ShadowCaster& c) { return c.object == object; });
+    size_t former = object->shadow & (HANDLE - 1);   // of a vehicle that was destroyed and comes back
+    if (slot == casters.end() && object->shadow && former < casters.size() && !casters[former].object)
+        slot = casters.begin() + static_cast<std::ptrdiff_t>(former);
     if (slot == casters.end()) {
         if (casters.size() >= SHADOW_CASTERS) return 0;
         slot = casters.emplace(casters.end());
