@@ -152,6 +152,11 @@ TEST_F(Terrain, TileDataTravelsInPieces) {
 
     polytrn_FreeTileData();
     EXPECT_FALSE(polytrn_ReadTileDataPiece(pieces[1])) << "before the head";
+    const uint8_t onlyHead[] = {0xff, 0xff, 0, 0, '0', 'l', 'i', 't', 100, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+    const uint8_t nothing[] = {50, 0, 50, 0};
+    EXPECT_TRUE(polytrn_ReadTileDataPiece(onlyHead));
+    EXPECT_TRUE(polytrn_ReadTileDataPiece(nothing));
+    EXPECT_TRUE(polytrn.tiles.empty()) << "a piece without records adds none";
     for (const Bytes& piece : pieces) {
         EXPECT_TRUE(polytrn_ReadTileDataPiece(piece));
         EXPECT_TRUE(polytrn_ReadTileDataPiece(piece)) << "again";
