@@ -179,7 +179,7 @@ TEST_F(Driving, ABurstJeepKillsWhoSitsInItAndComesBackWhole) {
     EXPECT_EQ(jeep->hidden_parts, 0u);
     EXPECT_EQ(jeep->health, jeep->item->hp);
     EXPECT_FALSE(jeep->effects_suppressed) << "it raises dust again";
-    EXPECT_EQ(shadowTable.casters[0].object, jeep) << "and throws a shadow";
+    EXPECT_EQ(shadowTable.casters.back().object, jeep) << "and throws a shadow";
     EXPECT_LT(DistanceFrom(home.position), 1);
 }
 

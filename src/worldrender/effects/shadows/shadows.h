@@ -17,7 +17,7 @@
 
 struct DCB;
 
-inline constexpr int SHADOW_CASTERS = 256;   // a mission; only what comes back itself takes a slot again
+inline constexpr int SHADOW_CASTERS = 256;   // at once
 
 enum ShadowKind {
     SHADOW_PICTURES,
