@@ -21,7 +21,10 @@ static void WriteText(const char* name, std::string_view text) {
 
 class Terrain : public testing::Test {
 protected:
-    void SetUp() override { pff_CloseAll(); }   // loose files are found
+    void SetUp() override {
+        math_Init();      // for the sun's path
+        pff_CloseAll();   // loose files are found
+    }
     void TearDown() override {
         polytrn_Free();
         for (const char* name : {"d.trn", "d.env", "d.tsd", "d.til", "d.pdt"}) std::remove(name);

@@ -242,10 +242,10 @@ static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, F
                 covered.Has({ToFixed(c - toSectorV) + near.sectorV * FIXED_ONE,
                              -(ToFixed(r - toSectorU) + near.sectorU * FIXED_ONE), 0});
             auto byte = [](float value) { return static_cast<uint32_t>(std::clamp(static_cast<int>(value), 0, 255)); };
-            uint32_t sway = byte(v.position.y * 128), above = byte((0.5f * v.position.y + 0.5f) * 127.5f);
+            uint32_t weight = byte(v.position.y * 128), above = byte((0.5f * v.position.y + 0.5f) * 127.5f);
             *vertices++ = {{r - toSectorU, height, c - toSectorV},
                            v.position.y > 0.125f ? upper : lower,
-                           sway << 16 | above << 8,
+                           weight << 16 | above << 8,
                            v.u,
                            v.v};
         }
