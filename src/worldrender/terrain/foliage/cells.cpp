@@ -185,10 +185,11 @@ public:
         constexpr Fixed REACH = 13 * FIXED_ONE;   // to the cell's corners, and over them as far as a plant does
         for (const DCB* object : sim_FindAlong(POOL_STATIC, middle, middle, REACH)) {
             if (!object->item || object->item->kind != KIND_BUILDING || !object->model) continue;
-            Building& building = buildings_.emplace_back(object->model->collision.lowerFootprint);
+            Building building{object->model->collision.lowerFootprint};
             FixedMatrix toWorld;
             math_AnglesToMatrix(&toWorld, object->pose);
             math_InvertFixed(toWorld, &building.fromWorld);
+            buildings_.push_back(building);
         }
     }
     bool Has(FixedVec place) const {
