@@ -9,6 +9,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/seats/seats.h"
 #include "world/terrain/ground.h"
+#include "worldrender/effects/shadows/casters.h"
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -162,6 +163,8 @@ TEST_F(Driving, TheSameDriveEndsInTheSamePlace) {
 
 TEST_F(Driving, ABurstJeepKillsWhoSitsInItAndComesBackWhole) {
     Board();
+    shadow_StartMission(1);
+    jeep->shadow = shadow_AddCaster(jeep);
     FixedPose home = jeep->home_pose;
     game.Play(100, {ACTION_FORWARD});
     jeep->health = 0;
@@ -176,6 +179,7 @@ TEST_F(Driving, ABurstJeepKillsWhoSitsInItAndComesBackWhole) {
     EXPECT_EQ(jeep->hidden_parts, 0u);
     EXPECT_EQ(jeep->health, jeep->item->hp);
     EXPECT_FALSE(jeep->effects_suppressed) << "it raises dust again";
+    EXPECT_EQ(shadowTable.casters.back().object, jeep) << "and throws a shadow";
     EXPECT_LT(DistanceFrom(home.position), 1);
 }
 

@@ -112,9 +112,9 @@ TEST_F(FoliageDrawing, PlantsStandOnTheGroundWhereTheMapHasThemButNotInHouses) {
         for (ByteReader in(draw.vertices); in.Left() >= sizeof(FoliageVertex);) {
             Vec3 p{in.F32(), in.F32(), in.F32()};
             in.Skip(12);
-            uint32_t weight = in.U32();
+            uint32_t sway = in.U32() >> 16;
             in.Skip(8);
-            if (weight) continue;
+            if (sway) continue;
             ++roots;
             float x = p.z + static_cast<float>(sectorV), y = -p.x - static_cast<float>(sectorU);
             float depth = math_ToFloat(polytrn_GetGroundHeight(math_ToFixed(x), math_ToFixed(y))) - p.y;

@@ -140,12 +140,13 @@ TEST_F(Shadows, ABlobHasSpaceHoweverItIsTurned) {
     }
 }
 
-TEST_F(Shadows, AMissionHasSpaceForSoMany) {
+TEST_F(Shadows, ThereIsSpaceForSoManyAtOnce) {
     DCB* first = Add(0, 0);
     EXPECT_EQ(shadow_AddCaster(first), first->shadow) << "registered twice";
     for (int i = 1; i < SHADOW_CASTERS; ++i) EXPECT_NE(Add(0, 0, POOL_STATIC)->shadow, 0);
+    EXPECT_EQ(Add(0, 0, POOL_STATIC)->shadow, 0);
     shadow_ForgetCaster(first);
-    EXPECT_EQ(Add(0, 0, POOL_STATIC)->shadow, 0) << "slots are not used again";
+    EXPECT_NE(Add(0, 0, POOL_STATIC)->shadow, 0) << "in a long match many come and go";
     shadow_StartMission(0);
     EXPECT_EQ(shadow_AddCaster(first), 0);
 }

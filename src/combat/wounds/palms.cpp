@@ -142,17 +142,18 @@ FixedVec palm_HardpointPosition(DCB* tree, int index) {
     return at;
 }
 
+// What a break there takes off the tree; 0: nothing is left there.
+static int PieceAt(const DCB* tree, int part) {
+    int state = tree->break_state;
+    if (IsUpperSection(part)) return state == PALM_WHOLE ? PALM_PIECE_CROWN : 0;
+    if (!IsLowerSection(part) || state == PALM_STUMP) return 0;
+    return state == PALM_WHOLE ? PALM_PIECE_WHOLE : PALM_PIECE_TRUNK;
+}
+
 void palm_Break(DCB* tree, int part) {
-    int state = tree->break_state, variant;
-    if (IsLowerSection(part) && (state == PALM_WHOLE || state == PALM_TOPLESS)) {
-        variant = state == PALM_WHOLE ? PALM_PIECE_WHOLE : PALM_PIECE_TRUNK;
-        tree->break_state = PALM_STUMP;
-    } else if (IsUpperSection(part) && state == PALM_WHOLE) {
-        variant = PALM_PIECE_CROWN;
-        tree->break_state = PALM_TOPLESS;
-    } else {
-        return;
-    }
+    int variant = PieceAt(tree, part);
+    if (!variant) return;
+    tree->break_state = variant == PALM_PIECE_CROWN ? PALM_TOPLESS : PALM_STUMP;
     ShowState(tree);
     palm_SpawnSection(tree, variant);
     snd_Play3DDelayed(tree->item->break_sound, tree->pose.position, /*owner=*/nullptr);
@@ -173,7 +174,7 @@ static void TakeHit(DCB* tree, const DamageInfo& hit) {
     if (!IsLowerSection(hit.part) && !IsUpperSection(hit.part)) return;
     int32_t& taken = IsLowerSection(hit.part) ? tree->damage_a : tree->damage_b;
     taken += hit.damage;
-    if (taken > SECTION_STRENGTH) ApplyBreak(tree, hit.part);
+    if (taken > SECTION_STRENGTH && PieceAt(tree, hit.part)) ApplyBreak(tree, hit.part);
 }
 
 void palm_OnEvent(DCB* tree, int code, int) {

@@ -152,11 +152,9 @@ void Walk::Through(int room, std::span<const ViewPlane4> planes) {
 
         if (facing > 0) {
             if (!outside || joined || !fromRoom || room != startRoom) continue;
-            // The camera has gone through this opening already, or stands in it.
+            // The camera has gone through this opening already: half a step outside still counts as in the room.
             visible |= 1;
             render_Portals.exitPortal = true;
-            render_Portals.exitPoint = point;
-            render_Portals.exitNormal = o.rooms[0] == room ? normal : normal * -1;
             if (!seeThrough || depth > 0) continue;
             ++depth;
             Through(0, planes);
@@ -254,6 +252,7 @@ void FromRooms(const RoomList& rooms, const CameraFrustum& camera) {
     PortalView& view = render_Portals;
     auto look = [&](DCB* building, int room) {
         uint32_t mask = render_GetRoomMask(building) | render_VPTFromRoom(building, room, camera);
+        if (view.exitPortal) mask |= render_VPTFromOutside(building, camera, /*record=*/false) & ROOMS_ALL;
         render_SetRoomMask(building, mask);
         view.waterSeen = view.waterSeen || ReachesWater(building);
     };

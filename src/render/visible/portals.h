@@ -32,8 +32,7 @@ private:
 
 struct PortalView {
     bool outsideSeen = false;   // from here some opening shows the outside
-    bool exitPortal = false;    // the camera stands in an opening
-    Vec3 exitPoint, exitNormal;
+    bool exitPortal = false;    // the camera has just gone out through an opening: nothing outside is walled off
     bool inRoom = false;
     bool waterSeen = false;          // water may show through an opening
     PlaneSets openings{512, 2048};   // the outside as seen from a room

@@ -228,12 +228,7 @@ bool render_TOC(VisibleEntry* entry) {
     Vec3 centre = math_FixedToFloatVec(render_GetBoundsCentre(object));
     float radius = math_ToFloat(object->bounds_radius);
     const PortalView& view = render_Portals;
-    auto outOfSight = [&] {
-        if (view.exitPortal && math_Dot(centre - view.exitPoint, view.exitNormal) >= -radius) return false;
-        if (view.openings.Count()) return !view.openings.Touches(centre, radius);
-        return view.exitPortal || view.inRoom;
-    };
-    bool walledIn = outOfSight();
+    bool walledIn = !view.exitPortal && (view.openings.Count() ? !view.openings.Touches(centre, radius) : view.inRoom);
     if (!walledIn && !occl_Hides(object, centre, radius)) return false;
     Cull(object, walledIn ? CULLED_WALLS : CULLED_HIDDEN);
     entry->object = nullptr;

@@ -17,6 +17,9 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
+#include "world/terrain/data/tiledata.h"
+#include "world/terrain/ground.h"
+#include <array>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -109,8 +112,18 @@ TEST_F(WorldTransfer, AClientMakesTheSameWorld) {
         EXPECT_LE(message.body.size(), most) << int{message.id};
     }
     EXPECT_FALSE(open.empty());
+    auto laidTiles = [] {
+        std::vector<std::array<int32_t, 3>> laid;
+        for (const TileOverride& tile : polytrn.tiles)
+            laid.push_back({tile.x, tile.y, tile.type << 8 | tile.orientation});
+        return laid;
+    };
+    auto laid = laidTiles();
+    EXPECT_FALSE(laid.empty());
+    polytrn_FreeTileData();
 
     Receive(sent);
+    EXPECT_EQ(laidTiles(), laid);
     std::vector<Seen> after = LookRound();
     ASSERT_EQ(after.size(), before.size());
     for (size_t i = 0; i < before.size(); ++i)

@@ -4,6 +4,7 @@
 #include "support/game.h"
 #include "world/env/environment.h"
 #include "world/objects/classes/classes.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/debris.h"
 #include "world/sim/view/camera.h"
@@ -42,7 +43,7 @@ TEST(Remains, InTheWaterAreSeenThroughItAndNotMirrored) {
     EXPECT_NEAR(shown[1], shown[0], 0.2);   // a mirror image is far plainer
 }
 
-TEST(Remains, AFelledPalmTakesItsShadowAlong) {
+TEST(Remains, APalmThatIsHiddenOrFelledTakesItsShadowAlong) {
     PlayedGame game("island.bms", 640, 480);
     ASSERT_TRUE(game.ok);
     DCB* palm = game.FindStatic(268);
@@ -53,14 +54,22 @@ TEST(Remains, AFelledPalmTakesItsShadowAlong) {
         for (int i = 0; i < 8; ++i) game.Draw();
         return game.Draw();
     };
-    Picture standing = draw();
+    Picture before = draw();
+    auto expectTrueShadow = [&](const char* when) {
+        Picture seen = draw();
+        polytrn_ResetDetailCache();
+        Picture fresh = draw();
+        EXPECT_GT(MeanDifference(before, fresh), 0.5) << when;
+        EXPECT_LT(MeanDifference(seen, fresh), 0.3) << when;
+        before = fresh;
+    };
+    dcb_SetHidden(palm, /*hidden=*/true);
+    expectTrueShadow("hidden");
+    dcb_SetHidden(palm, /*hidden=*/false);
+    expectTrueShadow("shown again");
     palm->health = 0;
     palm_OnEvent(palm, EVENT_BLAST, 0);
-    Picture felled = draw();
-    polytrn_ResetDetailCache();
-    Picture fresh = draw();
-    EXPECT_GT(MeanDifference(standing, fresh), 0.5);
-    EXPECT_LT(MeanDifference(felled, fresh), 0.3);
+    expectTrueShadow("felled");
 }
 
 }   // namespace

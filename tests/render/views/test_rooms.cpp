@@ -122,4 +122,18 @@ TEST(Rooms, HaveNoHoles) {
     }
 }
 
+// A quarter of a metre before a door still counts as in the room.
+TEST(Rooms, FromADoorstepOneSeesTheTreesBesideTheHouse) {
+    PlayedGame game("island.bms", WIDTH, HEIGHT);
+    ASSERT_TRUE(game.ok);
+    game.Play(TICKS_PER_SECOND);
+    cam_View.free = true;
+    FixedVec doorstep{math_ToFixed(-131.881f), math_ToFixed(-104.193f), math_ToFixed(14.347f)};   // of a boat shed
+    cam_View.pose = {doorstep, static_cast<Angle>(134 * int64_t{ANGLE_DEGREE}), 9 * ANGLE_DEGREE};
+    Picture seen = Draw(/*frames=*/3);
+    EXPECT_TRUE(render_Portals.inRoom);
+    WithoutRooms all;
+    EXPECT_LT(CountOtherPixels(seen, Draw(/*frames=*/1)), 6);
+}
+
 }   // namespace

@@ -21,7 +21,10 @@ static void WriteText(const char* name, std::string_view text) {
 
 class Terrain : public testing::Test {
 protected:
-    void SetUp() override { pff_CloseAll(); }   // loose files are found
+    void SetUp() override {
+        math_Init();      // for the sun's path
+        pff_CloseAll();   // loose files are found
+    }
     void TearDown() override {
         polytrn_Free();
         for (const char* name : {"d.trn", "d.env", "d.tsd", "d.til", "d.pdt"}) std::remove(name);
@@ -152,6 +155,11 @@ TEST_F(Terrain, TileDataTravelsInPieces) {
 
     polytrn_FreeTileData();
     EXPECT_FALSE(polytrn_ReadTileDataPiece(pieces[1])) << "before the head";
+    const uint8_t onlyHead[] = {0xff, 0xff, 0, 0, '0', 'l', 'i', 't', 100, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+    const uint8_t nothing[] = {50, 0, 50, 0};
+    EXPECT_TRUE(polytrn_ReadTileDataPiece(onlyHead));
+    EXPECT_TRUE(polytrn_ReadTileDataPiece(nothing));
+    EXPECT_TRUE(polytrn.tiles.empty()) << "a piece without records adds none";
     for (const Bytes& piece : pieces) {
         EXPECT_TRUE(polytrn_ReadTileDataPiece(piece));
         EXPECT_TRUE(polytrn_ReadTileDataPiece(piece)) << "again";

@@ -12,6 +12,7 @@
 #include "missions/wac/wac.h"
 #include "vehicles/ai/messages.h"
 #include "world/env/daytime.h"
+#include "world/objects/dcb/life.h"
 #include <algorithm>
 
 static constexpr uint8_t TRIGGER = KIND_TRIGGER, ACTION = KIND_ACTION, DEBUG = KIND_DEBUG,
@@ -71,8 +72,8 @@ static constexpr WacKeyword KEYWORDS[] = {
     {ACTION, "closedoors", Do<1>([](int32_t n) { order_GroupDoors(n, /*open=*/false); }), {TYPE_NUMBER}},
     {ACTION_FOR_ALL, "text", TEXT, {TYPE_TEXT}},
     {ACTION_FOR_ALL, "wave", WAVE, {TYPE_FILENAME}},
-    {ACTION_FOR_ALL, "hideSSN", Do<1>([](DCB* o) { o->flags |= DCB_HIDDEN; }), {TYPE_SSN}},
-    {ACTION_FOR_ALL, "unhideSSN", Do<1>([](DCB* o) { o->flags &= ~DCB_HIDDEN; }), {TYPE_SSN}},
+    {ACTION_FOR_ALL, "hideSSN", Do<1>([](DCB* o) { dcb_SetHidden(o, /*hidden=*/true); }), {TYPE_SSN}},
+    {ACTION_FOR_ALL, "unhideSSN", Do<1>([](DCB* o) { dcb_SetHidden(o, /*hidden=*/false); }), {TYPE_SSN}},
     {ACTION_FOR_ALL, "disableSSN", Do<1>([](DCB* o) { o->flags |= DCB_DISABLED; }), {TYPE_SSN}},
     {ACTION_FOR_ALL, "enableSSN", Do<1>([](DCB* o) { o->flags &= ~DCB_DISABLED; }), {TYPE_SSN}},
     {ACTION_FOR_ALL, "holdSSN", Do<1>([](DCB* o) { o->flags2 |= DCB2_HOLD; }), {TYPE_SSN}},

@@ -19,6 +19,7 @@
 #include "world/sim/collide/traces.h"
 #include "world/sim/near/proximity.h"
 #include "world/terrain/ground.h"
+#include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
 
@@ -170,6 +171,7 @@ void ai_ResetVehicle(VehicleDcb* vehicle) {
     vehicle->previous = vehicle->pose;
     dcb_BuildMatrix(&vehicle->matrix, vehicle);
     attach_CreateObjectLights(vehicle);
+    if (vehicle->shadow) vehicle->shadow = shadow_AddCaster(vehicle);   // a wreck has none
     // Its guns went with it, and their group (wpn_ReleaseVehicleTurrets). Clients hear of the new ones: their free
     // places may be others.
     if (vehicle->group || !game_Role.host) return;

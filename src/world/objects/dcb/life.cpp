@@ -290,13 +290,23 @@ void dcb_DetachRiders(DCB* object) {
         if (person.parent == object) person.parent = nullptr;
 }
 
-void dcb_ForgetRenderEffects(DCB* object) {
-    scar_ForgetObject(object);
-    shadow_ForgetCaster(object);
+static void RepaintShadow(const DCB* object) {
     bool inPictures =
         dcb_PoolOf(object) == POOL_STATIC || (object->item && object->item->attrib2 & ITEM2_STATIC_SHADOW);
     if (inPictures)   // of the ground
         polytrn_InvalidateShadow(object->pose.position, std::max(object->bounds_radius, object->size));
+}
+
+void dcb_ForgetRenderEffects(DCB* object) {
+    scar_ForgetObject(object);
+    shadow_ForgetCaster(object);
+    RepaintShadow(object);
+}
+
+void dcb_SetHidden(DCB* object, bool hidden) {
+    if (hidden == ((object->flags & DCB_HIDDEN) != 0)) return;   // scripts may say it in every tick
+    object->flags ^= DCB_HIDDEN;
+    RepaintShadow(object);
 }
 
 // --- Health

@@ -26,6 +26,7 @@ void mission_SetupAllObjects();    // at mission start
 void dcb_KillObject(DCB* object);
 void dcb_DetachRiders(DCB* object);          // people whose parent it is stand on their own again
 void dcb_ForgetRenderEffects(DCB* object);   // scars and shadows
+void dcb_SetHidden(DCB* object, bool hidden);
 
 int dcb_GetMaxHealth(const DCB* object);   // the local player's is doubled or halved by the difficulty
 void dcb_TopUpHealth(DCB* object);         // raises it to the maximum

@@ -16,7 +16,7 @@ enum CameraMode {
     CAMERA_CINEMATIC = 187
 };
 
-inline constexpr Fixed EYES_OFF_WALLS = 0x4800;   // 0.28 m: nearer, the near plane's corners look through a wall
+inline constexpr Fixed EYES_OFF_WALLS = 0x4C00;   // 0.3 m: nearer, the near plane's corners look through a wall
 
 struct ViewCamera {
     FixedPose pose;

@@ -104,7 +104,8 @@ bool polytrn_ReadTileDataPiece(std::span<const uint8_t> message) {
 
     if (newBlock) polytrn_FreeTileData();
     announced = count;
-    if (polytrn.tiles.size() < static_cast<size_t>(std::max(end, 0))) polytrn.tiles.resize(static_cast<size_t>(end));
+    if (end <= first) return true;
+    if (polytrn.tiles.size() < static_cast<size_t>(end)) polytrn.tiles.resize(static_cast<size_t>(end));
     for (int i = first; i < end; ++i) polytrn.tiles[i] = ReadRecord(&in);   // a piece that comes twice adds nothing
     return true;
 }

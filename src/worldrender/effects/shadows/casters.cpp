@@ -31,12 +31,14 @@ void shadow_StartMission(int level, ShadowKind kind) {
 uint16_t shadow_AddCaster(DCB* object) {
     auto& casters = shadowTable.casters;
     if (shadowTable.level < 1 || !object) return 0;
-    auto slot =
-        std::find_if(casters.begin(), casters.end(), [object](const ShadowCaster& c) { return c.object == object; });
-    if (slot == casters.end()) {
-        if (casters.size() >= SHADOW_CASTERS) return 0;
-        slot = casters.emplace(casters.end());
-    }
+    auto find = [&casters](const DCB* owner) {
+        return std::find_if(casters.begin(), casters.end(),
+                            [owner](const ShadowCaster& c) { return c.object == owner; });
+    };
+    auto slot = find(object);
+    if (slot == casters.end())
+        slot = casters.size() < SHADOW_CASTERS ? casters.emplace(casters.end()) : find(/*owner=*/nullptr);
+    if (slot == casters.end()) return 0;
     if (slot->grid >= 0) shadowTable.gridTaken[slot->grid] = false;
     *slot = {};
     slot->object = object;

@@ -17,7 +17,7 @@
 
 struct DCB;
 
-inline constexpr int SHADOW_CASTERS = 256;   // a mission; a slot is not used again when its object is gone
+inline constexpr int SHADOW_CASTERS = 256;   // at once
 
 enum ShadowKind {
     SHADOW_PICTURES,

@@ -46,7 +46,7 @@ static GpuShaderRef sway;
 static constexpr int CELL_CONSTANTS = 10;   // before those of the lamps
 
 // Moves a plant in the wind and lights it as the ground below it, by the sky, the sun and the lamps near by. A vertex's
-// `normal` holds the plant's own shade, its red how far it sways.
+// `normal` holds the plant's own shade, its red how far it sways, its green the height above the ground.
 static constexpr const char* SWAY_TEXT = R"(
 // From SendConstants. c[0] to c[3]: to clip space.
 #define SECTOR          c[4].xyz    // its corner in the world
@@ -84,7 +84,8 @@ void vertex() {
     vec3 shade = 16.0 * DETAIL * min(normal, 1.0);
     oCoord[0] = vec4(coord[0].xy, (position.zx - PICTURE_CORNER) * PICTURE_SCALE);
     oCoord[1] = vec4(shade * skyAndLamps(place), ALPHA);
-    oCoord[2].rgb = shade * SUNLIGHT;
+    float above = diffuse.g * 2.0 - 0.5;   // metres
+    oCoord[2] = vec4(shade * SUNLIGHT, above * 40.0);
 }
 )";
 
@@ -94,7 +95,8 @@ vec4 pixel() {
     vec4 plant = texture(s0, coord[0].xy);
     vec4 ground = texture(s1, coord[0].zw);
     vec3 light = coord[1].rgb + ground.a * coord[2].rgb;
-    return vec4(plant.rgb * ground.rgb * light, plant.a * coord[1].a);
+    float root = clamp(coord[2].a, 0.0, 1.0);   // it comes out of the ground without a hard line
+    return vec4(plant.rgb * ground.rgb * light, plant.a * coord[1].a * root);
 }
 )";
 
@@ -183,10 +185,11 @@ public:
         constexpr Fixed REACH = 13 * FIXED_ONE;   // to the cell's corners, and over them as far as a plant does
         for (const DCB* object : sim_FindAlong(POOL_STATIC, middle, middle, REACH)) {
             if (!object->item || object->item->kind != KIND_BUILDING || !object->model) continue;
-            Building& building = buildings_.emplace_back(object->model->collision.lowerFootprint);
+            Building building{object->model->collision.lowerFootprint};
             FixedMatrix toWorld;
             math_AnglesToMatrix(&toWorld, object->pose);
             math_InvertFixed(toWorld, &building.fromWorld);
+            buildings_.push_back(building);
         }
     }
     bool Has(FixedVec place) const {
@@ -239,9 +242,13 @@ static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, F
             hidden[static_cast<size_t>(&v - layer.vertices.data())] =
                 covered.Has({ToFixed(c - toSectorV) + near.sectorV * FIXED_ONE,
                              -(ToFixed(r - toSectorU) + near.sectorU * FIXED_ONE), 0});
-            auto weight = static_cast<uint32_t>(std::clamp(static_cast<int>(v.position.y * 128), 0, 255));
-            *vertices++ = {
-                {r - toSectorU, height, c - toSectorV}, v.position.y > 0.125f ? upper : lower, weight << 16, v.u, v.v};
+            auto byte = [](float value) { return static_cast<uint32_t>(std::clamp(static_cast<int>(value), 0, 255)); };
+            uint32_t weight = byte(v.position.y * 128), above = byte((0.5f * v.position.y + 0.5f) * 127.5f);
+            *vertices++ = {{r - toSectorU, height, c - toSectorV},
+                           v.position.y > 0.125f ? upper : lower,
+                           weight << 16 | above << 8,
+                           v.u,
+                           v.v};
         }
         size_t first = static_cast<size_t>(cell->plants++) * layer.vertices.size();
         for (size_t i = 0; i < layer.indices.size(); i += 3) {
