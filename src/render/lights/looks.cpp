@@ -1,5 +1,4 @@
 #include "render/lights/looks.h"
-#include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"
@@ -87,12 +86,8 @@ GMaterial* CreateShaded(GhwBlend blend) {
     GhwStageSetup setup{};
     setup.count = 3;
     setup.blend = blend;
-    std::string errors;
     std::string text = std::string(LIGHT_FUNCTIONS) + SHADER;
-    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
-        log_Problem("light shader: %s", errors.c_str());
-        return nullptr;
-    }
+    if (!Ghw::CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, "light shader")) return nullptr;
     GMaterial* material = Ghw::CreateCustomSlotMaterial(0, SLOT_NORMALS, SLOT_SURFACE, 0, &setup, MODE_FOG);
     material->SetLightingPacked(nullptr);
     material->SetTexCoordGen(0, Ghw::COORDS_POSITION3, MATRIX_TO_LIGHT);

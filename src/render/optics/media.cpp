@@ -1,5 +1,4 @@
 // What scopes, binoculars and night vision are drawn with: targets, materials and overlay pictures.
-#include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/machine/adapter.h"
 #include "gfx/image/image.h"
@@ -74,11 +73,7 @@ vec4 pixel() {
 static GMaterial* CreateShaded(const char* shader, GhwBlend blend) {
     GhwStageSetup setup{};
     setup.blend = blend;
-    std::string errors;
-    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, shader, &setup.pixelShader, &errors) != GPU_OK) {
-        log_Problem("optics: %s", errors.c_str());
-        return nullptr;
-    }
+    if (!Ghw::CreateShader(GpuShaderKind::Pixel, shader, &setup.pixelShader, "optics")) return nullptr;
     return Ghw::CreateCustomSlotMaterial(OPTICS_SLOT, OPTICS_SLOT, OPTICS_SLOT, OPTICS_SLOT, &setup, MODE_NO_CULL);
 }
 

@@ -1,5 +1,4 @@
 // The materials, targets and shaders of the effects on the finished picture.
-#include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/system/gsys.h"
 #include "render/post/framefx.h"
@@ -90,11 +89,8 @@ GMaterial* Create(const Recipe& recipe) {
     setup.count = recipe.stages;
     std::copy(std::begin(recipe.stage), std::end(recipe.stage), setup.stage);
     if (recipe.shader && frameFx.shaders) {
-        std::string errors, text = std::string(TAPS) + recipe.shader;
-        if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
-            log_Problem("post effects: %s", errors.c_str());
-            return nullptr;
-        }
+        std::string text = std::string(TAPS) + recipe.shader;
+        if (!Ghw::CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, "post effects")) return nullptr;
     } else if (recipe.stages == 0) {
         return nullptr;
     }

@@ -1,4 +1,5 @@
 #include "gfx/ghw/device/device.h"
+#include "core/log/log.h"
 #include "gfx/ghw/device/log.h"
 #include "gfx/ghw/device/modes.h"
 #include "gfx/ghw/frame/renderstate.h"
@@ -89,6 +90,13 @@ const char* Ghw::GetDriverVersion(int adapter) {
 void Ghw::GetAdapterInfo(GhwAdapterInfo* out) { *out = device.info; }
 Gpu* Ghw::GetD3D() { return device.adapters.get(); }
 GpuDevice* Ghw::GetDevice() { return device.device.get(); }
+
+bool Ghw::CreateShader(GpuShaderKind kind, const std::string& text, GpuShaderRef* shader, const char* name) {
+    std::string errors;
+    if (device.device->CreateShader(kind, text, shader, &errors) == GPU_OK) return true;
+    log_Problem("%s: %s", name, errors.c_str());
+    return false;
+}
 
 // ---- Creation ----
 

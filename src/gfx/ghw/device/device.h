@@ -37,6 +37,8 @@ const char* GetDriverVersion(int adapter);   // until the next call
 void GetAdapterInfo(GhwAdapterInfo* out);
 Gpu* GetD3D();
 GpuDevice* GetDevice();   // null without a device
+// False: it does not compile, and the log has the errors under this name. Needs a device.
+bool CreateShader(GpuShaderKind kind, const std::string& text, GpuShaderRef* shader, const char* name);
 
 // `depth` only names itself in the log; there is always a depth buffer. A window takes the desktop's class.
 // `aa` 0 off, else the number of a mode found.

@@ -28,8 +28,7 @@ Ghw::SpeedTest::SpeedTest() {
     GhwStageSetup setup{};
     setup.count = 4;
     setup.blend = {BLEND_SRCALPHA, BLEND_INVSRCALPHA, 1};
-    std::string errors;
-    if (device.device->CreateShader(GpuShaderKind::Pixel, SURFACE, &setup.pixelShader, &errors) == GPU_OK)
+    if (CreateShader(GpuShaderKind::Pixel, SURFACE, &setup.pixelShader, "speed test"))
         material_ = CreateCustomMaterial4(texture_, texture_, texture_, texture_, &setup, 0);
     target_ = CreateTargetEx(SIDE, SIDE, /*withDepth=*/false);
 }

@@ -235,10 +235,7 @@ static GTexture* LoadClouds(const char* name) {
 }
 
 static bool CreateShader(GpuShaderKind kind, const std::string& text, GpuShaderRef* shader) {
-    std::string errors;
-    if (Ghw::GetDevice()->CreateShader(kind, text, shader, &errors) == GPU_OK) return true;
-    log_Problem("sky shader: %s", errors.c_str());
-    return false;
+    return Ghw::CreateShader(kind, text, shader, "sky shader");
 }
 
 static void LoadAdvanced() {

@@ -1,5 +1,4 @@
 #include "worldrender/env/water/water.h"
-#include "core/log/log.h"
 #include "core/math/random.h"
 #include "game/game.h"
 #include "gfx/ghw/device/device.h"
@@ -222,15 +221,11 @@ static constexpr GhwBlend BLENDS[LOOKS] = {
 
 static GMaterial* CreateShaded(Look look) {
     GhwStageSetup setup{};
-    std::string errors;
     setup.count = 4;
     setup.blend = BLENDS[look];
     bool glitter = look == GLITTER_ABOVE || look == GLITTER_BELOW;
     std::string text = std::string(glitter ? "#define GLITTER\n" : "") + SURFACE_TEXT;
-    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
-        log_Problem("water shader: %s", errors.c_str());
-        return nullptr;
-    }
+    if (!Ghw::CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, "water shader")) return nullptr;
     return Ghw::CreateCustomMaterial4(water.slopeMap, /*texture1=*/nullptr, water.reflection, water.lightMap, &setup,
                                       MODE_FOG);
 }

@@ -1,7 +1,6 @@
 #include "worldrender/particles/draw/shaders.h"
 #include "game/ticks.h"
 #include "gfx/ghw/device/device.h"
-#include "gfx/ghw/device/log.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/machine/caps.h"
 #include <cmath>
@@ -39,10 +38,7 @@ vec4 pixel() {
 )";
 
 static bool Create(GpuShaderKind kind, const std::string& text, GpuShaderRef* shader) {
-    std::string errors;
-    if (Ghw::GetDevice()->CreateShader(kind, text, shader, &errors) == GPU_OK) return true;
-    Ghw::LogF("A shader of the particles failed: %s\n", errors.c_str());
-    return false;
+    return Ghw::CreateShader(kind, text, shader, "particle shader");
 }
 
 void ptl_CreateShaders() {

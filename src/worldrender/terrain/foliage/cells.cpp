@@ -1,5 +1,4 @@
 // Whole plants, within 42 m of the camera.
-#include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/resource/buffers.h"
@@ -112,14 +111,10 @@ static GMaterial* CreatePlantMaterial(const GpuShaderRef& pixel, GhwBlend blend,
 }
 
 void foliage_CreateCells() {
-    GpuDevice* gpu = Ghw::GetDevice();
     GpuShaderRef pixel;
-    std::string errors;
-    if (gpu->CreateShader(GpuShaderKind::Vertex, SWAY_TEXT, &sway, &errors) != GPU_OK ||
-        gpu->CreateShader(GpuShaderKind::Pixel, COLOUR_TEXT, &pixel, &errors) != GPU_OK) {
-        log_Problem("plant shader: %s", errors.c_str());
+    if (!Ghw::CreateShader(GpuShaderKind::Vertex, SWAY_TEXT, &sway, "plant shader") ||
+        !Ghw::CreateShader(GpuShaderKind::Pixel, COLOUR_TEXT, &pixel, "plant shader"))
         return;
-    }
     solid = CreatePlantMaterial(pixel, {BLEND_ONE, BLEND_ZERO, 0}, 0);
     soft = CreatePlantMaterial(pixel, {BLEND_SRCALPHA, BLEND_INVSRCALPHA, 1}, MODE_NO_DEPTH_WRITE);
     for (int i = 0; i < FOLIAGE_LAYERS; ++i) {

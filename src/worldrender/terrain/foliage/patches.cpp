@@ -1,6 +1,5 @@
 // Patches of plants round something far away. They are not seen themselves: they fill the depth buffer in the shape of
 // plants, so that the ground shows where plants would hide what is drawn next.
-#include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/resource/buffers.h"
@@ -82,11 +81,7 @@ void foliage_FillPatches() {
 }
 
 void foliage_CreatePatches() {
-    std::string errors;
-    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Vertex, BEND_TEXT, &bend, &errors) != GPU_OK) {
-        log_Problem("plant patch shader: %s", errors.c_str());
-        return;
-    }
+    if (!Ghw::CreateShader(GpuShaderKind::Vertex, BEND_TEXT, &bend, "plant patch shader")) return;
     cover = Ghw::CreateSlotMaterial(1, MODE_COLOR_PRODUCT | MODE_ALPHA_TEXTURE | MODE_UNSEEN | MODE_ALPHATEST |
                                            MODE_NO_CULL);
     for (int i = 0; i < FOLIAGE_LAYERS; ++i) {

@@ -109,11 +109,8 @@ static GMaterial* CreateTileMaterial(const TileShader& shader, bool clipped, siz
     GhwStageSetup setup{};
     setup.count = TEXTURE_STAGES;
     setup.blend = {BLEND_ONE, BLEND_ZERO, 0};
-    std::string errors, text = GroundText(shader, clipped, lamps);
-    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, &errors) != GPU_OK) {
-        log_Problem("ground shader: %s", errors.c_str());
-        return nullptr;
-    }
+    std::string text = GroundText(shader, clipped, lamps);
+    if (!Ghw::CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, "ground shader")) return nullptr;
     const int slots[TEXTURE_STAGES] = {SLOT_TILE,     SLOT_DETAIL,  SLOT_BLEND, lamps ? SLOT_NORMALS : SLOT_DETAIL2,
                                        SLOT_DETAIL_B, SLOT_DETAIL_C};
     GMaterial* material = Ghw::CreateCustomSlotMaterial6(slots, &setup, MODE_FOG);
@@ -367,9 +364,8 @@ static void CreatePainters() {
     dot.stage[0] = {TOP_SELECTARG1, 0, TA_DIFFUSE, TA_CURRENT, TOP_DOTPRODUCT3, 0, TA_TEXTURE, TA_DIFFUSE, 0};
     polytrn_Textures.paintSunlight = Ghw::CreateCustomSlotMaterial(SLOT_NORMALS, 0, 0, 0, &dot, FLAT);
     GhwStageSetup copy = dot;
-    std::string errors;
     constexpr const char* TEXT = "vec4 pixel() { return vec4(0.0, 0.0, 0.0, texture(s0, coord[0].xy).b); }";
-    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, TEXT, &copy.pixelShader, &errors) == GPU_OK)
+    if (Ghw::CreateShader(GpuShaderKind::Pixel, TEXT, &copy.pixelShader, "shadow shader"))
         polytrn_Textures.paintShadows = Ghw::CreateCustomSlotMaterial(SLOT_TILE, 0, 0, 0, &copy, FLAT);
 }
 
@@ -378,15 +374,13 @@ static GMaterial* CreateMapWater(GTexture* depths) {
     GhwStageSetup setup{};
     setup.count = 1;
     setup.blend = {BLEND_SRCALPHA, BLEND_INVSRCALPHA, 1};
-    std::string errors;
     constexpr const char* TEXT = R"(
 vec4 pixel() {
     float deep = diffuse.a - texture(s0, coord[0].xy).a;
     return vec4(diffuse.rgb, clamp(deep * 255.0 - 1.0, 0.0, 0.4));
 }
 )";
-    if (Ghw::GetDevice()->CreateShader(GpuShaderKind::Pixel, TEXT, &setup.pixelShader, &errors) != GPU_OK)
-        return nullptr;
+    if (!Ghw::CreateShader(GpuShaderKind::Pixel, TEXT, &setup.pixelShader, "map shader")) return nullptr;
     return Ghw::CreateCustomMaterial1(depths, &setup, 0);
 }
 
