@@ -135,9 +135,14 @@ SHOT(models_dead) {
 }
 
 SHOT(models_face) {
-    Sheet sheet(3, 1, 330, 330);
-    sheet.scene.LookAt({0, 1.62f, 0}, 1.05f, 0, 3);
-    for (auto [model, yaw] : {std::pair{"soldier", 190.0f}, {"guard", 165.0f}, {"soldier", 100.0f}})
+    Sheet sheet(3, 2, 480, 480);
+    sheet.scene.LookAt({0, 1.62f, 0}, 0.85f, 0, 3);
+    for (auto [model, yaw] : {std::pair{"soldier", 190.0f},
+                              {"guard", 165.0f},
+                              {"soldier", 100.0f},
+                              {"lark", 190.0f},
+                              {"lark", 140.0f},
+                              {"lark", 70.0f}})
         sheet.Add([&] { SubmitBody(model, "s_idle.bad", 0.01f, "rifle", Turned(yaw)); });
     return sheet.picture;
 }
