@@ -61,6 +61,9 @@ SHOT(cine_ending) { return DrawEnding(60); }
 SHOT(cine_ending_text) { return DrawEnding(350); }
 SHOT(cine_ending_sea) { return DrawEnding(600); }
 
+// The morning after the last mission: Lark comes to those who sit round the fire.
+SHOT(cine_morning) { return DrawEnd("tarn6.bms", 1, 1900, 1280, 720); }
+
 // The editor in the middle of an opening, with a dialog open.
 static Picture DrawEditor(std::initializer_list<const char*> clicks, int width = 1024, int height = 768) {
     PlayedGame game("tarn1.bms", width, height, /*firstStart=*/false, {}, PlayedGame::WITH_OPENING);

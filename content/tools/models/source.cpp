@@ -19,6 +19,7 @@
 //   part NAME [on PARENT] [at x y z] ... end     a name that was there before adds to its part
 //   turn [yaw|pitch|roll] REGISTER from to       its register turns the part by so many degrees, from 0 to 1
 //   slide [forward|side|up] REGISTER from to     ... or moves it
+//   swell [forward|side|up] REGISTER from to     ... or makes it so many times as long, wide or high
 //   facing [upright]                the part always looks at the camera, with its back (-x)
 //
 // Blocks that move what stands in them:
@@ -120,19 +121,20 @@ private:
             {"levels", &ModelReader::Levels},    {"material", &ModelReader::Material},
             {"part", &ModelReader::PartBlock},   {"turn", &ModelReader::Turn},
             {"slide", &ModelReader::Slide},      {"facing", &ModelReader::Facing},
-            {"group", &ModelReader::Group},      {"mirror", &ModelReader::Mirror},
-            {"use", &ModelReader::Use},          {"box", &ModelReader::Box},
-            {"loft", &ModelReader::Loft},        {"flesh", &ModelReader::FleshBlock},
-            {"tube", &ModelReader::Tube},        {"plate", &ModelReader::Plate},
-            {"face", &ModelReader::Face},        {"wall", &ModelReader::WallBlock},
-            {"rock", &ModelReader::Rock},        {"paint", &ModelReader::Paint},
-            {"tile", &ModelReader::Tile},        {"atlas", &ModelReader::Atlas},
-            {"region", &ModelReader::Region},    {"project", &ModelReader::Project},
-            {"smooth", &ModelReader::Smooth},    {"ball", &ModelReader::Ball},
-            {"solid", &ModelReader::Solid},      {"unseen", &ModelReader::Unseen},
-            {"seen", &ModelReader::Seen},        {"point", &ModelReader::Point},
-            {"light", &ModelReader::Light},      {"room", &ModelReader::Room},
-            {"occluder", &ModelReader::Occlude}, {"portal", &ModelReader::Portal}};
+            {"swell", &ModelReader::Swell},      {"group", &ModelReader::Group},
+            {"mirror", &ModelReader::Mirror},    {"use", &ModelReader::Use},
+            {"box", &ModelReader::Box},          {"loft", &ModelReader::Loft},
+            {"flesh", &ModelReader::FleshBlock}, {"tube", &ModelReader::Tube},
+            {"plate", &ModelReader::Plate},      {"face", &ModelReader::Face},
+            {"wall", &ModelReader::WallBlock},   {"rock", &ModelReader::Rock},
+            {"paint", &ModelReader::Paint},      {"tile", &ModelReader::Tile},
+            {"atlas", &ModelReader::Atlas},      {"region", &ModelReader::Region},
+            {"project", &ModelReader::Project},  {"smooth", &ModelReader::Smooth},
+            {"ball", &ModelReader::Ball},        {"solid", &ModelReader::Solid},
+            {"unseen", &ModelReader::Unseen},    {"seen", &ModelReader::Seen},
+            {"point", &ModelReader::Point},      {"light", &ModelReader::Light},
+            {"room", &ModelReader::Room},        {"occluder", &ModelReader::Occlude},
+            {"portal", &ModelReader::Portal}};
         auto found = STATEMENTS.find(what);
         if (found == STATEMENTS.end()) w.Fail("\"%s\" is no statement", what.c_str());
         (this->*found->second)(w);
@@ -294,6 +296,14 @@ private:
         RModelSubObjAnim& a = Part(w).animation;
         a.flags |= SUBANIM_ANIMATED | flag;
         a.slide = Driven(w, flag == SUBANIM_SLIDE_X ? -256 : 256);
+    }
+
+    void Swell(Words& w) {
+        int axis = w.Take("forward") ? 2 : w.Take("side") ? 0 : 1;
+        if (axis == 1) w.Take("up");
+        RModelSubObjAnim& a = Part(w).animation;
+        a.flags |= SUBANIM_ANIMATED | SUBANIM_SCALE_AXES;
+        a.scale[axis] = Driven(w, 256);
     }
 
     void Facing(Words& w) {

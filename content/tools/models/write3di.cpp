@@ -286,7 +286,7 @@ void WriteLevel(Writer& out, ChunkNode* parent, const ModelPlan& plan, size_t le
         const RModelSubObjAnim& a = part.animation;
         uint32_t own = static_cast<uint32_t>(&part - plan.parts.data());
         ByteWriter& p = animation.records;
-        p.U8(0);
+        p.U8(a.flags & SUBANIM_SCALE_AXES ? 2 : 0);
         p.U8(a.flags & SUBANIM_ROTATE                ? 2
              : a.flags & SUBANIM_FACE_CAMERA         ? 3
              : a.flags & SUBANIM_FACE_CAMERA_UPRIGHT ? 4

@@ -25,6 +25,7 @@
 #include "worldrender/terrain/draw/frame.h"
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -61,13 +62,17 @@ void BuildCamera(const InsetWindow& w) {
 }
 
 // A strip round the window, from one part of its radius to another.
-void DrawBand(const InsetWindow& w, float inner, float outer, float z, uint32_t color, int material, uint32_t flags) {
-    constexpr int STEPS = 32;
+struct Band {
+    float inner, outer;
+    uint32_t innerColour, outerColour;
+};
+void DrawBand(const InsetWindow& w, const Band& band, float z, int material, uint32_t flags) {
+    constexpr int STEPS = 64;
     GhwVertex2D v[2 * (STEPS + 1)];
     for (int i = 0; i <= STEPS; ++i) {
         float angle = 6.2831853f * static_cast<float>(i) / STEPS;
         int at = 2 * i;
-        for (float part : {inner, outer})
+        for (auto [part, color] : {std::pair{band.inner, band.innerColour}, {band.outer, band.outerColour}})
             v[at++] = {static_cast<float>(w.x) + std::cos(angle) * w.radius * part * w.scaleX,
                        static_cast<float>(w.y) + std::sin(angle) * w.radius * part,
                        z,
@@ -90,8 +95,23 @@ void CutCircle(const InsetWindow& w, uint32_t background) {
     Ghw::Clear(/*rect=*/nullptr, CLEAR_ZBUFFER);
     gsys_DisableLighting();
     constexpr uint32_t WRITE_DEPTH = MODE_NO_DEPTH_TEST | MODE_NO_CULL;
-    DrawBand(w, 1, 2, NEAR_EYE, 0, MATERIAL_ADDED, WRITE_DEPTH);   // black, added: only its depth counts
-    DrawBand(w, 0, 1, FAR_OFF, 0xFF000000 | background, MATERIAL_OPAQUE, WRITE_DEPTH);
+    DrawBand(w, {1, 2, 0, 0}, NEAR_EYE, MATERIAL_ADDED, WRITE_DEPTH);   // black, added: only its depth counts
+    background |= 0xFF000000;
+    DrawBand(w, {0, 1, background, background}, FAR_OFF, MATERIAL_OPAQUE, WRITE_DEPTH);
+}
+
+// The shade that the scope's tube throws on the glass.
+void DrawShade(const InsetWindow& w) {
+    DrawBand(w, {0.8f, 1, 0, 0xB0000000}, 0.5f, MATERIAL_BLENDED, MODE_OVER_ALL | MODE_NO_CULL);
+}
+
+// The end of the tube, lit on its edge. It lies round the window, so the whole screen must be free to draw on.
+void DrawRim(const InsetWindow& w) {
+    constexpr Band BANDS[] = {{1.005f, 1.035f, 0xFF08090A, 0xFF1C1E20},
+                              {1.035f, 1.05f, 0xFF46494C, 0xFF2A2C2E},
+                              {1.05f, 1.09f, 0xFF1E2022, 0xFF0C0D0E},
+                              {1.09f, 1.11f, 0x80000000, 0}};
+    for (const Band& band : BANDS) DrawBand(w, band, 0.5f, MATERIAL_BLENDED, MODE_OVER_ALL | MODE_NO_CULL);
 }
 
 void DrawCross(const InsetWindow& w) {
@@ -141,8 +161,11 @@ void render_DrawInsetScope(bool terrain, bool sky) {
     render_DrawWorld(&render_Camera, /*mainView=*/false, /*thermal=*/false);
     RenderQueue::SetCollectGlow(true);
     gsys_DisableLighting();
+    DrawShade(window);
     DrawCross(window);
     Ghw::SetClearDepth(PANE);
     Ghw::Clear(/*rect=*/nullptr, CLEAR_ZBUFFER);
     Ghw::SetClearDepth(FAR_DEPTH);
+    gsys_SetViewport(0, 0, scr_Main.width, scr_Main.height);
+    DrawRim(window);
 }

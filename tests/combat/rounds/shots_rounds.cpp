@@ -103,6 +103,21 @@ SHOT(rounds_impacts) {
     return sheet.picture;
 }
 
+// Tracers that pass 8, 30 and 100 m away: enemies' are green. Of a comrade's rounds each third is one, in red.
+SHOT(rounds_tracers) {
+    Range range(1280, 720);
+    range.game.SetHour(21);
+    range.game.Place(20, -70, 0, 6);
+    range.game.Play(40);
+    FixedVec eye = range.game.player->pose.position;
+    for (double away : {8.0, 30.0, 100.0})
+        for (double above : {0.3, 0.4})
+            Range::Shoot("RIFLE_556", eye + Metres(away, 50, away * above), eye + Metres(away, -100, away * above),
+                         above > 0.3 ? range.game.player : nullptr);
+    range.game.Play(4);
+    return range.game.Draw();
+}
+
 // A grenade beside a man and a crate; the charges; a rocket; a palm that is shot through twice.
 SHOT(rounds_ordnance) {
     Range range(WIDTH, HEIGHT);

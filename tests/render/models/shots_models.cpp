@@ -39,24 +39,39 @@ void AddThing(Sheet* sheet, const char* name, std::initializer_list<float> yaws)
     }
 }
 
-// A body in the middle of an animation, its weapon in the right hand.
-void SubmitBody(const char* name, const char* animationName, float phase, const char* weapon, const Mat4& place) {
-    GpmModel* model = modelgpm_GetModel(name);
+struct PosedBody {
+    GpmModel* model;
+    std::vector<Mat4> parts;
+    Mat4 At(const char* point, const Mat4& place) const {   // without it: at the body's feet
+        const GpmUserpoint* found = modelgpm_FindUserpointByName(model, point);
+        if (!found) return place;
+        Vec3 at = math_FixedToFloatVec(found->position);
+        Mat4 inPart = math_FloatTranslation(at.x, at.y, at.z);
+        return math_MulFloatMatrix(math_MulFloatMatrix(inPart, parts[static_cast<size_t>(found->subObject)]), place);
+    }
+};
+
+// In the middle of an animation.
+PosedBody Pose(const char* name, const char* animationName, float phase) {
+    PosedBody body{modelgpm_GetModel(name), {}};
     std::unique_ptr<BoneAnimation> animation(bonefile_LoadBonesFile(animationName));
-    if (!model || !animation) return;
+    if (!body.model || !animation) return {};
     BonePlayer player;
     bone_StartAnimation(&player, &player.current, animation.get(), PLAY_DEFAULTS, phase);
     std::vector<PosedPart> parts;
-    for (const RModelSubObj& part : model->levels[0].subObjects) parts.push_back({part.pivot, part.bone});
-    std::vector<Mat4> posed(parts.size());
-    bone_PoseSubObjects(player, parts.data(), static_cast<int>(parts.size()), posed.data());
-    render_QueueModel(&model->levels[0], posed.data(), &place, 0);
-    const GpmUserpoint* hand = modelgpm_FindUserpointByName(model, "HAND");
-    if (!hand) return;
-    Vec3 at = math_FixedToFloatVec(hand->position);
-    Mat4 held =
-        math_MulFloatMatrix(math_FloatTranslation(at.x, at.y, at.z), posed[static_cast<size_t>(hand->subObject)]);
-    ModelScene::Submit(modelgpm_GetModel(weapon), math_MulFloatMatrix(held, place));
+    for (const RModelSubObj& part : body.model->levels[0].subObjects) parts.push_back({part.pivot, part.bone});
+    body.parts.resize(parts.size());
+    bone_PoseSubObjects(player, parts.data(), static_cast<int>(parts.size()), body.parts.data());
+    return body;
+}
+
+// With its weapon in the right hand; null: with nothing.
+void SubmitBody(const char* name, const char* animationName, float phase, const char* weapon, const Mat4& place) {
+    PosedBody body = Pose(name, animationName, phase);
+    if (!body.model) return;
+    render_QueueModel(&body.model->levels[0], body.parts.data(), &place, 0);
+    if (weapon && modelgpm_FindUserpointByName(body.model, "HAND"))
+        ModelScene::Submit(modelgpm_GetModel(weapon), body.At("HAND", place));
 }
 
 void AddRun(Sheet* sheet, const char* animation, int count, float yaw, const char* weapon = "rifle") {
@@ -135,10 +150,32 @@ SHOT(models_dead) {
 }
 
 SHOT(models_face) {
-    Sheet sheet(3, 1, 330, 330);
-    sheet.scene.LookAt({0, 1.62f, 0}, 1.05f, 0, 3);
-    for (auto [model, yaw] : {std::pair{"soldier", 190.0f}, {"guard", 165.0f}, {"soldier", 100.0f}})
+    Sheet sheet(3, 2, 480, 480);
+    sheet.scene.LookAt({0, 1.62f, 0}, 0.85f, 0, 3);
+    for (auto [model, yaw] : {std::pair{"soldier", 190.0f},
+                              {"guard", 165.0f},
+                              {"soldier", 100.0f},
+                              {"lark", 190.0f},
+                              {"lark", 140.0f},
+                              {"lark", 70.0f}})
         sheet.Add([&] { SubmitBody(model, "s_idle.bad", 0.01f, "rifle", Turned(yaw)); });
+    return sheet.picture;
+}
+
+// Hands from close by: those of the dead, and of who holds nothing.
+SHOT(models_hands) {
+    Sheet sheet(4, 3, 400, 340);
+    auto add = [&](const char* model, const char* animation, float yaw, float pitch) {
+        for (const char* point : {"HAND", "HAND2"}) {
+            Mat4 hand = Pose(model, animation, 0.999f).At(point, Turned(yaw));
+            sheet.scene.LookAt({hand.m[3][0], hand.m[3][1], hand.m[3][2]}, 0.62f, 0, pitch);
+            sheet.Add([&] { SubmitBody(model, animation, 0.999f, nullptr, Turned(yaw)); });
+        }
+    };
+    for (const char* death : {"s_die_b.bad", "s_die_f.bad", "s_die_d.bad", "s_die_0.bad"})
+        add("soldier", death, 30, 50);
+    add("villager", "pi_idle.bad", 150, 5);
+    add("captive", "u_sit.bad", 150, 25);
     return sheet.picture;
 }
 

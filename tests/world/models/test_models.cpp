@@ -170,13 +170,15 @@ TEST_F(Models, HandsAreClosedAndSeenFromOutside) {
 TEST_F(Models, EverySoldiersAnimationIsThere) {
     ProblemLog problems;
     animmap_Init();
-    AnimChannel* channel;
-    EXPECT_EQ(animmap_LoadMap("soldier.3di", 0, &channel), 1);
-    for (int state :
-         std::initializer_list<int>{ANIM_IDLE_CROUCH, ANIM_IDLE_PRONE, ANIM_WALK + 7, ANIM_CROUCH_WALK + 7,
-                                    ANIM_PRONE_WALK + 7, ANIM_RUN, ANIM_RUN_TO_PRONE, ANIM_JUMP_LOOP, ANIM_SWIM_IDLE,
-                                    ANIM_RELOAD, ANIM_KNIFE_ATTACK, ANIM_SIT, ANIM_WEAPON_RESET - 1})
-        EXPECT_TRUE(animmap_HasState(channel, state)) << anim_GetStateName(state);
+    for (const char* map : {"soldier.3di", "unarmed.adm"}) {
+        AnimChannel* channel;
+        EXPECT_EQ(animmap_LoadMap(map, 0, &channel), 1);
+        for (int state : std::initializer_list<int>{ANIM_IDLE_CROUCH, ANIM_IDLE_PRONE, ANIM_WALK + 7,
+                                                    ANIM_CROUCH_WALK + 7, ANIM_PRONE_WALK + 7, ANIM_RUN,
+                                                    ANIM_RUN_TO_PRONE, ANIM_JUMP_LOOP, ANIM_SWIM_IDLE, ANIM_RELOAD,
+                                                    ANIM_KNIFE_ATTACK, ANIM_SIT, ANIM_WEAPON_RESET - 1})
+            EXPECT_TRUE(animmap_HasState(channel, state)) << map << " " << anim_GetStateName(state);
+    }
     animmap_Shutdown();
     EXPECT_TRUE(problems.Lines().empty()) << problems.Lines()[0];
 }
@@ -184,9 +186,9 @@ TEST_F(Models, EverySoldiersAnimationIsThere) {
 TEST_F(Models, WalkingFeetStayWhereTheyStand) {
     GpmModel soldier;
     ASSERT_TRUE(modelgpm_Read3DI("soldier.3di", &soldier));
-    for (const char* name :
-         {"s_walk_f", "s_walk_fr", "s_walk_r", "s_walk_br", "s_walk_b", "s_walk_bl", "s_walk_l", "s_walk_fl", "s_run",
-          "s_low_f", "s_low_fr", "s_low_r", "s_low_br", "s_low_b", "s_low_bl", "s_low_l", "s_low_fl"}) {
+    for (const char* name : {"s_walk_f", "s_walk_fr", "s_walk_r", "s_walk_br", "s_walk_b", "s_walk_bl", "s_walk_l",
+                             "s_walk_fl", "s_run", "s_low_f", "s_low_fr", "s_low_r", "s_low_br", "s_low_b", "s_low_bl",
+                             "s_low_l", "s_low_fl", "u_walk", "u_run"}) {
         std::unique_ptr<BoneAnimation> animation(bonefile_LoadBonesFile(std::string(name) + ".bad"));
         ASSERT_TRUE(animation) << name;
         EXPECT_LT(Slip(soldier, *animation), 0.02f) << name;
