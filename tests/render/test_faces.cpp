@@ -8,9 +8,13 @@
 #include "render/faces/grm.h"
 #include "render/frame/frame.h"
 #include "render/queue/queue.h"
+#include "support/game.h"
 #include "support/support.h"
+#include "world/models/gpm.h"
+#include "world/objects/avatars.h"
 #include "world/objects/dcb/pools.h"
 #include "world/sim/view/frustum.h"
+#include <set>
 
 // A net of four points; two gestures pull at them.
 static constexpr const char* MESH =
@@ -195,4 +199,21 @@ TEST_F(PeopleTest, SlotsServeAgainWhenAllAreTaken) {
     EXPECT_EQ(next->face, 0x8007);
     EXPECT_EQ(Face(next).eyeX, 0);   // nothing is left of the one before
     EXPECT_FALSE(face_AttachToObject(next, "nobody"));
+}
+
+// Who joins is made before their looks are known, and who changes sides changes these.
+TEST(PlayersFaces, GoWithTheirLooks) {
+    PlayedGame game("arena_dm.bms", 320, 240);
+    ASSERT_TRUE(game.ok);
+    std::set<std::string> faces;
+    for (int nation : {0, 1})
+        for (uint16_t looks : avatar_Table.ListCombos(nation, /*entry=*/0)) {
+            avatar_Table.BindObject(game.player, looks);
+            const FaceInstance* face = face_Get(game.player->face);
+            ASSERT_TRUE(face);
+            const std::vector<MaterialLayer>& layers = game.player->combo->head->materials.back().layers;
+            EXPECT_EQ(face->mesh->baseName + ".tga", layers.at(0).textureName);
+            faces.insert(face->mesh->baseName);
+        }
+    EXPECT_GT(faces.size(), 1u);
 }

@@ -9,6 +9,7 @@
 #include "support/support.h"
 #include "world/env/environment.h"
 #include "world/models/models.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
@@ -109,6 +110,18 @@ TEST_F(Marks, EachRingKeepsTheLatest) {
     truck->pose.position.y = truck->previous.position.y = -5 * M;
     EXPECT_NEAR(place(), before + 5, 0.001) << "its marks go with it";
     scar_ForgetObject(truck);
+    EXPECT_EQ(Drawn(), 0);
+}
+
+TEST_F(Marks, NoneHangsInTheAir) {
+    house->model->name = "house";   // of whose panes nothing is known
+    MarkHit pane = Face(house, TSD_GLASS);
+    glass_OnRoundHit(house, pane, {3 * M, 2 * M, 2 * M}, MARK_BULLET_HOLE);
+    scar_AddDecal(house, Face(house, TSD_STONE), {3 * M, 0, M}, MARK_SCORCH, true);
+    EXPECT_EQ(Drawn(), 2 * 2);
+    dcb_BreakPart(house, pane.part, {M, 0, 0}, {3 * M, 2 * M, 2 * M});
+    EXPECT_EQ(Drawn(), 2);
+    house->flags |= DCB_HIDDEN;   // by a script
     EXPECT_EQ(Drawn(), 0);
 }
 

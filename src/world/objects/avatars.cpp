@@ -6,6 +6,7 @@
 #include "core/text/names.h"
 #include "world/models/models.h"
 #include "world/objects/classes/ctrlreg.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include <cstdlib>
 
@@ -210,6 +211,7 @@ void AvatarTable::BindObject(PersonDcb* person, uint16_t code) {
     person->avatar = code;
     person->combo = FindByKey(code);
     if (person->combo && person->combo->body) person->model = person->combo->body;
+    dcb_TakeFace(person);
 }
 
 void AvatarTable::ClearBindings() {

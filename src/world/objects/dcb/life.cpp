@@ -139,6 +139,11 @@ static std::string_view GetFaceFile(const DCB* object) {
     return object->item->face;
 }
 
+void dcb_TakeFace(DCB* object) {
+    face_DetachObject(object);
+    if (game_Video.shadow_quality > 0 && object->item) object->face = face_AttachToObject(object, GetFaceFile(object));
+}
+
 static void SetupBody(DCB* object) {
     ItemDef* item = object->item;
     if (!item) return;
@@ -182,8 +187,7 @@ static void SetupBody(DCB* object) {
     bool castsShadow = person || (item->attrib2 & ITEM2_DYNAMIC_SHADOW);
     if (game_Video.shadow_quality > 0 && castsShadow && !object->shadow) object->shadow = shadow_AddCaster(object);
     if (item->kind == KIND_VEHICLE) object->flags |= DCB_REFLECTED;
-    if (game_Video.shadow_quality > 0 && person && !object->face)
-        object->face = face_AttachToObject(object, GetFaceFile(object));
+    if (person && !object->face) dcb_TakeFace(object);
     if (vehicle && (item->attrib & ITEM_EWEAP)) wpn_SetupGun(vehicle);
 }
 

@@ -21,6 +21,7 @@ VehicleDcb* obj_CreateVehicleFromTemplate(const VehicleDcb& from);
 void mission_SetupObject(DCB* object);
 void dcb_SetBounds(DCB* object);   // of these only its middle and its radii, from its models
 void mission_SetupAllObjects();    // at mission start
+void dcb_TakeFace(DCB* person);    // the one of their looks; again whenever these change
 
 // Removes an object: out of its group, its seats and hands emptied, its effects and AI records released.
 void dcb_KillObject(DCB* object);

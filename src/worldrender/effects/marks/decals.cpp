@@ -69,6 +69,7 @@ FixedMatrix mark_PartMatrix(DCB* object, int part, bool asDrawn) {
 }
 
 bool mark_IsVisible(const DCB* object) {
+    if (object->flags & DCB_HIDDEN) return false;
     if (object->item->kind == KIND_BUILDING) return render_GetRoomMask(object) != 0;
     bool indoors = false;
     for (RoomRef room : object->rooms) {
@@ -168,12 +169,15 @@ static void AddSquare(const Decal& d, const FixedMatrix* matrix, uint32_t colour
     for (int i : {0, 1, 2, 2, 1, 3}) marks.lists[d.texture].push_back(corners[i]);
 }
 
+// As a pane that the same round broke.
+static bool IsBrokenOff(const DCB* object, int part) { return part < 32 && object->hidden_parts >> part & 1; }
+
 static void Gather(const DecalRing& ring, CameraFrustum* camera) {
     Fixed range = envState.FogDist.current;
     int part = -1;
     FixedMatrix matrix;
     for (const Decal& d : ring.decals) {
-        if (!d.owner || !mark_IsVisible(d.owner)) continue;
+        if (!d.owner || IsBrokenOff(d.owner, d.part) || !mark_IsVisible(d.owner)) continue;
         if (ring.owner && part != d.part) matrix = mark_PartMatrix(ring.owner, part = d.part, /*asDrawn=*/true);
         FixedVec at = d.place;
         if (ring.owner) math_TransformFixed(matrix, d.place, &at);
