@@ -110,6 +110,17 @@ TEST_F(Discovery, AnyoneMayAnswerButNotWithoutEnd) {
     EXPECT_EQ(enumerator.Sessions().size(), NP_SESSIONS_MOST);
 }
 
+TEST_F(Discovery, WithATagNobodyAnswersUnasked) {
+    enumerator.active = true;
+    enumerator.tag = 7;
+    VexaNPSessionInfo info;
+    enumerator.OnReply(ADDRESS_SELF, 1, info);
+    EXPECT_TRUE(enumerator.Sessions().empty());
+    info.asked.tag = 7;
+    enumerator.OnReply(ADDRESS_SELF, 1, info);
+    EXPECT_EQ(enumerator.Sessions().size(), 1u);
+}
+
 // Two programs that know each other, and the datagrams that went between them, unscrambled.
 struct Strangers : testing::Test {
     std::vector<Bytes> toHost, toGuest;

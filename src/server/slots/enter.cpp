@@ -101,7 +101,7 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     server_SendAttributeOptions(slot);
     server_SendAttributeSwitches(slot);
     server_SendMissedObjects(slot);
-    if (game_Role.network_game) server_SendWorldUpdate(slot);
+    if (game_Role.network_game) server_SendWorldUpdate(slot, /*isFirst=*/true);
     SendEntry(slot);
     SendDoors(slot);
     SendBrokenHouses(slot);

@@ -181,11 +181,12 @@ static size_t TakeBudget(ServerPlayerSlot* slot) {
     return static_cast<size_t>(halved ? server_State.update_budget / 2 : server_State.update_budget);
 }
 
-void server_SendWorldUpdate(ServerPlayerSlot* slot) {
+void server_SendWorldUpdate(ServerPlayerSlot* slot, bool isFirst) {
     if (!slot->connection || !slot->player) return;
     PersonDcb* player = slot->player;
     bool forHost = slot->is_host_slot;
-    if (!forHost && slot->connection->np && slot->connection->np->SendHoldoff() > 0) return;   // no packet leaves now
+    bool leavesNow = forHost || !slot->connection->np || slot->connection->np->SendHoldoff() <= 0;
+    if (!leavesNow && !isFirst) return;
     SettleVisibility(slot);
     net_WorldOrigin = player->pose.position + player->eye_offset;
     WorldUpdateMessage update{.origin = net_WorldOrigin,
@@ -203,5 +204,5 @@ void server_SendWorldUpdate(ServerPlayerSlot* slot) {
         static constexpr size_t HEAD = 45;
         update.records = WriteRecords(slot, TakeBudget(slot) - HEAD);
     }
-    net_Send(ToPlayer(slot), std::move(update));
+    net_Send(ToPlayer(slot), std::move(update), isFirst ? DELIVER_ALWAYS : update.DELIVERY);
 }

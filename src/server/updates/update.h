@@ -4,4 +4,5 @@
 
 struct ServerPlayerSlot;
 
-void server_SendWorldUpdate(ServerPlayerSlot* slot);
+// The first one goes before the message of their entry, and is not lost: it says whether they play or watch.
+void server_SendWorldUpdate(ServerPlayerSlot* slot, bool isFirst = false);

@@ -40,6 +40,7 @@ static struct {
     uint32_t start = 0;      // milliseconds of the system
     bool searches = false;   // by itself, for net_JoinTarget alone
     bool by_link = false;    // for the game of lobby_Link
+    std::string failure;     // why there is no search
     std::string text;
 } join;
 
@@ -65,14 +66,16 @@ static const NetworkSession* FindGame() {
 }
 
 // An online game keeps the socket that the lobby knows.
-static bool StartSearch() {
+static void StartSearch() {
     join.searches = true;
     bool online = cfg_Settings.networkconnecttype == NET_ONLINE;
     join.by_link = online && net_JoinTarget.address.empty();
     net_SetGameType(cfg_Settings.networkconnecttype);
     net_SetRole(ROLE_CLIENT);
-    if (net_SetSocketMode(online ? SOCKET_HOST : SOCKET_CLIENT) != 0) return false;
-    return net_JoinGame(/*lanSearch=*/!join.by_link, net_JoinTarget.address) == 0;
+    if (net_SetSocketMode(online ? SOCKET_HOST : SOCKET_CLIENT) != 0)
+        join.failure = net_GetStartErrorText();
+    else if (net_JoinGame(/*lanSearch=*/!join.by_link, net_JoinTarget.address) != 0)
+        join.failure = main_ExpandPlaceholders(Text("PRE_NOADDRESS"), text_Printable(net_JoinTarget.address));
 }
 
 static void premenu_Enter() {
@@ -84,7 +87,8 @@ static void premenu_Enter() {
     if (ImportPCXFromPff32(&picture, "mnurelod.pcx") == 0) gfx_Manager.SetLoadingImage(picture);
     key_FlushEvents();
     game_ResetForNewGame();
-    if (!profile_ApplySessionOptions() || (!FindGame() && !StartSearch())) Show("");
+    profile_ApplySessionOptions();
+    if (!FindGame()) StartSearch();
 }
 
 static int Leave(int reason, const std::string& why) {
@@ -160,6 +164,7 @@ static int premenu_Tick() {
     if (state_IsNextQueued() || sys_CloseAsked()) return 1;
     QZUClientManager::Pump();
     if (IsCancelled()) return Leave(EXIT_JOIN_CANCELLED, "");
+    if (!join.failure.empty()) return Leave(EXIT_JOIN_FAILED, join.failure);
     if (join.step == LOOK_FOR_GAME) return LookForGame();
 
     int result = net_PollConnectResult();

@@ -207,9 +207,11 @@ bool VexaNPProtocol::OnEnumReply(VexaNPDatagram& datagram) {
 }
 
 void VexaNPEnumerator::OnReply(uint32_t from, int port, const VexaNPSessionInfo& info) {
-    // Anyone may send a reply unasked. A target may answer from another port.
+    // Anyone may send a reply unasked, but only who was asked knows the tag. A target may answer from another port.
     bool hearsAnyone = local || !useTargets || broadcastToo;
-    if (!hearsAnyone && std::ranges::find(targets_, from, &VexaNPEnumeratorTarget::address) == targets_.end()) return;
+    bool isAnswer = hearsAnyone ? !tag || info.asked.tag == tag
+                                : std::ranges::count(targets_, from, &VexaNPEnumeratorTarget::address) > 0;
+    if (!isAnswer) return;
     uint32_t now = time_TickMs();
     VexaNPSession* session = FindSessionByAddress(from, port);
     bool same = session && session->info.hostKey == info.hostKey && session->info.name == info.name;

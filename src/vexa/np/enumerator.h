@@ -38,7 +38,7 @@ struct VexaNPEnumerator {
     bool local = false;          // asks only in this process, and calls nobody back
     bool useTargets = false;     // asks the targets, and hears only them ...
     bool broadcastToo = false;   // ... or also the ports above, and hears anyone
-    uint32_t tag = 0;            // comes back with the answers to broadcasts
+    uint32_t tag = 0;            // comes back with the answers to broadcasts; not 0: no others count
 
     void Start();
     void Stop() { active = false; }   // the sessions stay

@@ -65,6 +65,15 @@ TEST_P(Refusals, TheyReadWhy) {
     EXPECT_FALSE(host.Ask([] { return server_GetSlot(1) && server_GetSlot(1)->in_use; }));
 }
 
+// The label is too long for any name, so nobody is asked.
+TEST(JoinByAddress, AHostThatNobodyKnowsIsSaidAtOnce) {
+    Party party;
+    std::string host(64, 'x');
+    PartyMember& guest = party.Start("Vic", {.arguments = {"/JOIN", host, "/MANY"}});
+    EXPECT_TRUE(party.Until([&] { return !ReadMessage(guest).empty(); }, 2)) << guest.State() << guest.Log();
+    EXPECT_EQ(ReadMessage(guest), "There is no computer \"" + host + "\".");
+}
+
 static void OtherVersion(Party&, PartyMember& guest) {
     guest.Ask([] { net_Manager.protocol->identity.versions[1] = "13"; });
 }

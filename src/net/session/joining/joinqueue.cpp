@@ -108,22 +108,30 @@ static bool IsInTurn(uint32_t address) {
     return known == comers.end() || known->second <= (PLAYERS_MOST - 1) * SECONDS_EACH;
 }
 
+// Whoever reads that they are next comes in next, also if somebody with a slower line had connected before them.
+static std::vector<NetworkConnection*> InOrderOfPlaces() {
+    std::vector<NetworkConnection*> queued;
+    for (NetworkConnection& peer : net_Peers())
+        if (peer.queue_number && !net_IsPeerClosing(&peer)) queued.push_back(&peer);
+    std::ranges::sort(queued, {}, &NetworkConnection::queue_number);
+    return queued;
+}
+
 void net_AdmitQueuedPeers() {
     static constexpr uint32_t POSITION_PERIOD = 900;   // milliseconds; less than a second of the game, which is 992
     for (auto& [address, seconds] : comers) --seconds;
     std::erase_if(comers, [](const auto& comer) { return comer.second <= 0; });
-    for (NetworkConnection& peer : net_Peers()) {
-        if (!peer.queue_number || net_IsPeerClosing(&peer)) continue;
+    for (NetworkConnection* peer : InOrderOfPlaces()) {
         bool room = server_CountConnectedSlots() < net_Manager.session.max_players;
-        bool mayCome = room && !game_Session.game_over && KeepsBalance(peer) && IsInTurn(peer.address);
-        if (mayCome && AdmitToSlot(&peer)) {
-            comers[peer.address] += SECONDS_EACH;
+        bool mayCome = room && !game_Session.game_over && KeepsBalance(*peer) && IsInTurn(peer->address);
+        if (mayCome && AdmitToSlot(peer)) {
+            comers[peer->address] += SECONDS_EACH;
             continue;
         }
         uint32_t now = time_TickMs();
-        if (peer.queue_message_time && now - peer.queue_message_time <= POSITION_PERIOD) continue;
-        net_SendQueuePosition(&peer);
-        peer.queue_message_time = std::max(now, 1u);
+        if (peer->queue_message_time && now - peer->queue_message_time <= POSITION_PERIOD) continue;
+        net_SendQueuePosition(peer);
+        peer->queue_message_time = std::max(now, 1u);
     }
 }
 

@@ -83,12 +83,14 @@ int net_JoinGame(bool lanSearch, std::string_view host) {
     int port = 0;
     if (!host.empty() && VexaNet::ParseHostPort(std::string(host), /*lookUp=*/true, &search->address, &port) != 0)
         return -1;
+    if (!search->address) return -1;   // nobody knows the host's name
     if (port) ports = {port, port, 1, 0};
     if (byLink) AimAtLink(net_Manager.client);
     VexaNet::NormalizePortRange(&ports.min, &ports.max, &ports.delta, PORTS_MOST);
     search->firstPort = ports.min;
     search->lastPort = ports.max;
     search->portStep = ports.delta;
+    search->tag = VexaNPManager::RandomKey();
     search->interval = 3000;
     search->lifetime = 30000;
     search->onFound = [](NetworkSession* session) {

@@ -11,7 +11,7 @@ int net_GameTypeOf(const NetworkSession& session);     // of the mission that it
 
 int net_CreateClientConnection();   // in place of an older one. 0, or -1: no LAN or online game
 // Begins to look. `host` is an address with or without a port, or empty for whoever hears a broadcast. In an online
-// game without `lanSearch` it is the game of lobby_Link. -1: no connection.
+// game without `lanSearch` it is the game of lobby_Link. -1: no connection, or no such host.
 int net_JoinGame(bool lanSearch, std::string_view host = {});
 void net_RefreshLanSearch();
 void net_StopLanSearch();
