@@ -40,7 +40,7 @@ static int AllowedClass(int asked) {
 }
 
 static bool MayChange(const ServerPlayerSlot& slot) {
-    bool plays = slot.IsInGame() && !(slot.player->flags & DCB_DEAD);
+    bool plays = slot.IsInGame() && !(slot.player->flags & DCB_DEAD) && !(slot.entry_flags & ENTRY_CHOOSING);
     return !plays || (slot.entry_flags & ENTRY_FREE_LOADOUT) || server_State.start_countdown ||
            (slot.player->flags & DCB_AT_ARMORY);
 }
