@@ -135,8 +135,7 @@ void server_SetupMissionSlots() {
     server_PartFireTeams();
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.in_use) continue;
-        slot.loadout_block =
-            slot.is_host_slot ? game_Start.loadout : "";   // guests choose anew, by this mission's rules
+        slot.loadout_block = slot.is_host_slot ? game_Start.loadout : "";   // guests choose anew, by its rules
         stats_Reset(&slot.stats);
         server_CreatePlayerObject(&slot);
     }
