@@ -135,7 +135,7 @@ void server_SetupMissionSlots() {
     server_PartFireTeams();
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.in_use) continue;
-        if (slot.is_host_slot) slot.loadout_block = game_Start.loadout;
+        slot.loadout_block = slot.is_host_slot ? game_Start.loadout : "";   // guests choose anew, by its rules
         stats_Reset(&slot.stats);
         server_CreatePlayerObject(&slot);
     }

@@ -16,6 +16,8 @@ TEST(Messages, LongTextsWrapAndOldLinesLeave) {
     EXPECT_NE(hud_ChatLog.lines[0].text, "");
     hud_AddChatMessage(std::string(500, 'x'), 0, 930);   // without a blank to break at
     EXPECT_EQ(hud_ChatLog.lines[4].text.size(), LOG_LINE_LENGTH);
+    hud_AddChatMessage(std::string(LOG_LINE_LENGTH - 1, 'x') + "\\<b>", 0, 930);
+    EXPECT_EQ(hud_ChatLog.lines[0].text, "  \\<b>") << "it is no tag";
     for (int i = 0; i < 100; ++i) hud_AddChatMessage("line " + std::to_string(i), 0, 1);
     EXPECT_EQ(hud_ChatLog.lines[39].text, "line 60");
 }

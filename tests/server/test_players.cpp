@@ -2,6 +2,7 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "game/settings/profile.h"
 #include "net/client/fireteams.h"
 #include "net/client/players.h"
 #include "net/messages/players.h"
@@ -90,10 +91,13 @@ TEST(Players, ChangeSidesAtNoCostBeforeTheyComeIn) {
     ASSERT_TRUE(party.Until([&] { return guest.Ask([] { return client_State.choosing_insertion; }); }));
     auto team = [] { return int{player_Local->team}; };
     int before = guest.Ask(team);
+    static constexpr int SNIPER = 6;
+    guest.Ask([](int other) { profile_CurrentLoadout()->side[other - 1].characterClass = SNIPER; }, 3 - before);
     guest.Ask([] { client_SendTeamChange(); });
     ASSERT_TRUE(party.Until([&] { return guest.Ask(team) == 3 - before; }, 5));
     guest.Press(ACTION_RESPAWN);
     EXPECT_TRUE(party.Until([&] { return IsPlaying(guest); }, 5));
+    EXPECT_EQ(guest.Ask([] { return player_Local->character_class; }), SNIPER) << "as they wish to play on that side";
 }
 
 TEST(Players, DieAndComeBackAlsoInTheCountDown) {

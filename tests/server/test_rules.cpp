@@ -181,6 +181,15 @@ TEST_F(ServerRules, NobodyTakesAClassThatTheHostForbids) {
     EXPECT_EQ(guest->player->character_class, 8);
     server_OnClass(guest, {7});
     EXPECT_EQ(guest->player->character_class, 7);
+
+    test_UseContent();
+    net_SetGameType(NET_LAN);
+    guest->player_class = 6;   // as they joined, or of the mission before
+    guest->loadout_block = loadout_Pack({{"WPN_ROCKET"}});
+    server_SetupMissionSlots();
+    ASSERT_NE(guest->player, nullptr);
+    EXPECT_EQ(guest->player->character_class, 7);
+    EXPECT_EQ(guest->loadout_block, "") << "nothing is theirs that they have not asked for in this mission";
     cfg_Settings = {};
     server_State.start_countdown = 0;
 }

@@ -148,7 +148,8 @@ TEST_F(Talk, EnoughVotesSendAPlayerAway) {
         for (const TextMessage& text : ann.Heard<TextMessage>()) lines += text.text + "\n";
         return lines;
     };
-    std::string accused = red.slot->name, off = "This server takes no votes.\n";
+    server_SetSlotName(red.slot, "<Red>");
+    std::string accused = "\\<Red>", off = "This server takes no votes.\n";
     ann.Send(VoteRequest{red.slot->number});
     Settle();
     EXPECT_EQ(read(), off);

@@ -15,6 +15,14 @@ static std::vector<std::string> Fields(std::string_view packed) {
     return fields;
 }
 
+int loadout_PickClass(uint32_t allowed, int wanted) {
+    constexpr int CLASSES = LAST_CLASS - FIRST_CLASS + 1;
+    if (wanted < FIRST_CLASS || wanted > LAST_CLASS) return wanted;
+    for (int i = 0; i < CLASSES; ++i)
+        if (int next = FIRST_CLASS + (wanted - FIRST_CLASS + i) % CLASSES; allowed >> next & 1) return next;
+    return wanted;
+}
+
 std::string loadout_Pack(const std::vector<LoadoutItem>& items) {
     std::string packed;
     for (const LoadoutItem& item : items) {

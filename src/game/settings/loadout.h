@@ -9,6 +9,9 @@
 
 inline constexpr size_t LOADOUT_TEXT = 2048;
 inline constexpr int FIRST_CLASS = 5, LAST_CLASS = 9;   // medic, sniper, gunner, rifleman, engineer
+// The class itself, or the next that may be played: bit n of `allowed` is class n. Where none may, and for what is no
+// class, what was wanted.
+int loadout_PickClass(uint32_t allowed, int wanted);
 
 struct LoadoutSide {
     uint8_t characterClass = 8;

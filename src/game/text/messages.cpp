@@ -14,6 +14,12 @@ static void AddLine(MessageLog& log, std::string text, uint32_t colour, int tick
     log.lines[0] = {std::move(text), colour, life};
 }
 
+// A backslash stays with its letter, which would be a tag without it.
+static size_t WholeLetters(std::string_view text, size_t length) {
+    size_t backslashes = length - (text.substr(0, length).find_last_not_of('\\') + 1);
+    return backslashes % 2 && length > 1 ? length - 1 : length;
+}
+
 static void Add(MessageLog& log, std::string_view whole, int colour, int ticks) {
     static constexpr std::string_view INDENT = "  ";
     std::string text = text_Printable(whole);
@@ -22,7 +28,7 @@ static void Add(MessageLog& log, std::string_view whole, int colour, int ticks) 
         size_t width = LOG_LINE_LENGTH - (first ? 0 : INDENT.size()), length = rest.size();
         if (length > width) {
             size_t blank = rest.rfind(' ', width);
-            length = blank == rest.npos || blank == 0 ? width : blank;
+            length = blank == rest.npos || blank == 0 ? WholeLetters(rest, width) : blank;
         }
         AddLine(log, std::string(first ? "" : INDENT).append(rest.substr(0, length)),
                 colour == -1 ? game_TextColour() : static_cast<uint32_t>(colour), ticks);

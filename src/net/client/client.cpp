@@ -77,14 +77,7 @@ void client_BeginMission() {
     if (game_Role.host) LookAtOwnServer();
 }
 
-int client_PickClass(int wanted) {
-    constexpr int CLASSES = LAST_CLASS - FIRST_CLASS + 1;
-    if (wanted < FIRST_CLASS || wanted > LAST_CLASS) return wanted;
-    for (int i = 0; i < CLASSES; ++i)
-        if (int next = FIRST_CLASS + (wanted - FIRST_CLASS + i) % CLASSES; client_State.classes >> next & 1)
-            return next;
-    return wanted;
-}
+int client_PickClass(int wanted) { return loadout_PickClass(client_State.classes, wanted); }
 
 void client_SendChosenLoadout(int team, int characterClass) {
     characterClass = client_PickClass(characterClass);

@@ -13,7 +13,7 @@
 #include "server/slots/slots.h"
 #include "world/objects/dcb/persondcb.h"
 
-static constexpr int RIFLEMAN = 8, TEAMS = 4;
+static constexpr int TEAMS = 4;
 
 static bool IsClass(int number) { return number >= FIRST_CLASS && number <= LAST_CLASS; }
 
@@ -30,17 +30,8 @@ uint16_t server_AllowedClasses() {
     return classes;
 }
 
-// The class itself, or the first that may be played.
-static int AllowedClass(int asked) {
-    uint16_t allowed = server_AllowedClasses();
-    if (allowed >> asked & 1) return asked;
-    for (int c = FIRST_CLASS; c <= LAST_CLASS; ++c)
-        if (allowed >> c & 1) return c;
-    return RIFLEMAN;
-}
-
 static bool MayChange(const ServerPlayerSlot& slot) {
-    bool plays = slot.IsInGame() && !(slot.player->flags & DCB_DEAD);
+    bool plays = slot.IsInGame() && !(slot.player->flags & DCB_DEAD) && !(slot.entry_flags & ENTRY_CHOOSING);
     return !plays || (slot.entry_flags & ENTRY_FREE_LOADOUT) || server_State.start_countdown ||
            (slot.player->flags & DCB_AT_ARMORY);
 }
@@ -100,8 +91,8 @@ void server_OnLoadout(ServerPlayerSlot* slot, const LoadoutRequest& request) {
     bool knownSide = request.team >= 1 && request.team <= TEAMS;
     if (!MayChange(*slot) || !MayTakeClass(*slot, request.character_class) || (game_IsTeamGame() && !knownSide))
         return server_SendLoadout(slot);
-    int characterClass =
-        AllowedClass(request.character_class ? request.character_class : static_cast<int>(slot->player_class));
+    int wanted = request.character_class ? request.character_class : static_cast<int>(slot->player_class);
+    int characterClass = loadout_PickClass(server_AllowedClasses(), wanted);
     slot->loadout_block = PackAllowed(*slot, request, characterClass);
     TakeClass(slot, characterClass);
     server_RearmSlot(slot);

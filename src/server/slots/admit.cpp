@@ -18,6 +18,7 @@
 #include "server/rules/teams.h"
 #include "server/senders.h"
 #include "server/server.h"
+#include "server/setup/setup.h"
 #include "server/slots/loadout.h"
 #include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
@@ -119,6 +120,9 @@ static PersonDcb* MakePerson(const ServerPlayerSlot& slot) {
 
 void server_CreatePlayerObject(ServerPlayerSlot* slot) {
     bool fromMission = slot->is_host_slot && !game_Role.network_game;
+    if (game_Role.network_game)   // they need not ask for the weapons of another
+        slot->player_class =
+            static_cast<uint32_t>(loadout_PickClass(server_AllowedClasses(), static_cast<int>(slot->player_class)));
     PersonDcb* player = slot->player = fromMission ? FindMissionPlayer() : MakePerson(*slot);
     if (!player) return;
     player->connection = slot->connection_id;
