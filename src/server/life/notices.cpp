@@ -1,5 +1,6 @@
 #include "server/life/notices.h"
 #include "combat/rules/score/scoring.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
@@ -37,7 +38,7 @@ static void Score(DCB* player, ScoreEvent event, DCB* other = nullptr) {
 
 static std::string NameOf(const DCB* person) {
     const ServerPlayerSlot* slot = server_FindSlotByDcb(person);
-    return slot ? slot->name : text_GetGameString("Client", "STRCLI01");
+    return slot ? text_Literal(slot->name) : text_GetGameString("Client", "STRCLI01");
 }
 
 // As a text, which every guest can read.

@@ -84,7 +84,9 @@ bool server_MayPlayFor(const ServerPlayerSlot& slot, int team) {
 
 std::string server_DescribeNewSide(const std::string& player, int team) {
     const char* key = team == 1 ? "C2Blue" : "C2Red";
-    return game_IsTeamGame() && (team == 1 || team == 2) ? txt_Fill(text_GetGameString("Server", key), {player}) : "";
+    return game_IsTeamGame() && (team == 1 || team == 2)
+               ? txt_Fill(text_GetGameString("Server", key), {text_Literal(player)})
+               : "";
 }
 
 // Who came last moves first. When all have ended up on one side they move even where the host deals no sides: there

@@ -1,4 +1,5 @@
 #include "server/talk/players.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/settings/loadout.h"
@@ -110,7 +111,7 @@ void server_EvaluateVotes() {
         if (!accused.in_use || accused.is_host_slot || CountVotes(accused) < VotesNeeded()) continue;
         server_ForgetVotes(accused.number);
         server_PuntSlot(&accused, PUNT_VOTED_OFF, "", "VOTEDOFF");
-        server_BroadcastText(txt_Fill(text_GetGameString("Server", "VOTED_OUT"), {accused.name}));
+        server_BroadcastText(txt_Fill(text_GetGameString("Server", "VOTED_OUT"), {text_Literal(accused.name)}));
     }
 }
 
@@ -122,7 +123,8 @@ static void AnnounceVote(ServerPlayerSlot* slot, const ServerPlayerSlot& against
     if (slot->vote_time && now - slot->vote_time < PERIOD) return;
     slot->vote_time = now;
     server_BroadcastText(
-        txt_Fill(text_GetGameString("Server", "VOTE"), {slot->name, against.name, CountVotes(against), VotesNeeded()}));
+        txt_Fill(text_GetGameString("Server", "VOTE"),
+                 {text_Literal(slot->name), text_Literal(against.name), CountVotes(against), VotesNeeded()}));
 }
 
 void server_OnVote(ServerPlayerSlot* slot, const VoteRequest& vote) {

@@ -2,7 +2,6 @@
 #include "net/client/players.h"
 #include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
-#include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
@@ -27,7 +26,7 @@ static void TakeLoadoutOfSide(int team) {
 
 // Whoever lies dead reads which side they are on, and no longer what has stopped them.
 static void TellNewSide(const std::string& name, int team) {
-    std::string text = server_DescribeNewSide(text_Literal(name), team);
+    std::string text = server_DescribeNewSide(name, team);
     if (text.empty()) return;
     hud_SetMessageLine(text);
     client_State.last_notice = std::move(text);
