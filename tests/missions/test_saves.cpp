@@ -291,6 +291,9 @@ TEST(SavedFile, HasGuardsGoBackToTheirPosts) {
     ASSERT_TRUE(isAway());
     EXPECT_EQ(LoadAfresh(&game, save_BuildGame("", 2)), std::vector<std::string>{});
     ASSERT_TRUE(isAway());
+    for (int i = 0; i < 60 * 62 && guard->ai->alert != guard->ai->calm_alert; ++i) game.Play(1);
+    ASSERT_TRUE(isAway()) << "and again on his way back";
+    EXPECT_EQ(LoadAfresh(&game, save_BuildGame("", 2)), std::vector<std::string>{});
     game.Play(60 * 62);
     EXPECT_FALSE(isAway());
     EXPECT_EQ(guard->ai->alert, guard->ai->calm_alert);
