@@ -195,7 +195,7 @@ static void CalmDown(const PersonDcb& p) {
 void soldier_RestoreMinds() {
     for (const PersonDcb& p : dcb_People()) {
         ResetMind(p);
-        MindOf(&p)->off_post = true;   // who stands there already stays
+        MindOf(&p)->off_post = !p.mounted_on;   // who stands there already stays
         if (p.item_index && p.ai && p.ai->alert != p.ai->calm_alert) CalmDown(p);
     }
 }
