@@ -132,6 +132,7 @@ bool soldier_GoTo(PersonDcb* p, Mind* mind, FixedVec goal, Fixed near) {
 void soldier_PlanSteps(Mind* mind, FixedVec place) {
     mind->step_goal = place;
     mind->step_ticks = STEP_TICKS;
+    mind->off_post = true;
 }
 
 bool soldier_TakesSteps(PersonDcb* p, Mind* mind) {
