@@ -364,7 +364,7 @@ SHOT(hud_results) {
     game.Play(5);
     game.Draw();
     game_Session.game_over = true;
-    client_State.game_over = {1, {12, 7}, {"Farrow", "Brandt", "Holt"}, {12, 9, 4}};
+    client_State.game_over = {1, {12, 7}, {"Farrow", R"(<Vic> \o/)", "Holt"}, {12, 9, 4}};
     std::vector<Picture> scenes;
     for (GameType type : {GAMETYPE_DM, GAMETYPE_KOTH, GAMETYPE_FM, GAMETYPE_TDM, GAMETYPE_TKOTH, GAMETYPE_AD,
                           GAMETYPE_CTF, GAMETYPE_FB, GAMETYPE_AAS, GAMETYPE_CAC, GAMETYPE_SD, GAMETYPE_COOP}) {
@@ -387,7 +387,7 @@ SHOT(hud_kill_list) {
         for (int n = 0; n < 18; ++n)
             board.rows.push_back({"Player " + std::to_string(n + 1), n % 5 ? "" : "TW", 18 - n, 2 * (18 - n), DCB_NONE,
                                   n % static_cast<int>(client_Players.entries.size())});
-        board.rows.push_back({"Watcher", "", 0, 0, DCB_NONE, 1, /*spectator=*/true});
+        board.rows.push_back({R"(<Vic> \o/)", "", 0, 0, DCB_NONE, 1, /*spectator=*/true});
         scenes.push_back(game.Draw());
     }
     return Sheet(scenes, 2);

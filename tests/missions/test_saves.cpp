@@ -291,10 +291,27 @@ TEST(SavedFile, HasGuardsGoBackToTheirPosts) {
     ASSERT_TRUE(isAway());
     EXPECT_EQ(LoadAfresh(&game, save_BuildGame("", 2)), std::vector<std::string>{});
     ASSERT_TRUE(isAway());
+    for (int i = 0; i < 60 * 62 && guard->ai->alert != guard->ai->calm_alert; ++i) game.Play(1);
+    ASSERT_TRUE(isAway()) << "and again on his way back";
+    EXPECT_EQ(LoadAfresh(&game, save_BuildGame("", 2)), std::vector<std::string>{});
     game.Play(60 * 62);
     EXPECT_FALSE(isAway());
     EXPECT_EQ(guard->ai->alert, guard->ai->calm_alert);
     EXPECT_LT(std::abs(int64_t{guard->pose.yaw - lookout}), ANGLE_DEGREE);
+}
+
+// He has slid down from where the mission put him, and does not try to climb back for ever.
+TEST(SavedFile, LeavesInPeaceWhoStandsBelowASlope) {
+    PlayedGame game("tarn4.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.Play(5 * 62);
+    const DCB* man = obj_FindBySsn(POOL_PEOPLE, 80);
+    FixedVec before = man->pose.position;
+    EXPECT_EQ(LoadAfresh(&game, save_BuildGame("", 2)), std::vector<std::string>{});
+    for (int i = 0; i < 10; ++i) {
+        game.Play(62);
+        ASSERT_LT(math_Length(man->pose.position - before), FIXED_ONE / 4);
+    }
 }
 
 // A damaged file passes its checksum when whoever damaged it made that anew.

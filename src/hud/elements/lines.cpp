@@ -73,7 +73,7 @@ void hud_DrawSpectatorLabel() {
 
 static std::string NameOf(const DCB* person) {
     const ClientPlayerEntry* entry = client_FindPlayer(person);
-    return entry ? entry->DisplayName() : person->name;
+    return text_Literal(entry ? entry->DisplayName() : person->name);
 }
 
 void hud_DrawTeamStatus() {
@@ -92,7 +92,7 @@ void hud_DrawTeamStatus() {
     if (hud_IsSpectating()) at.y = layout.health.top - 20;
     hud_DrawAligned(at, text, text_Fonts.plain, colour);
     at.y -= hud_LineHeight(text_Fonts.plain);
-    if (hud_IsSpectating()) hud_DrawAligned(at, text_Literal(NameOf(s.person)), text_Fonts.plain, colour);
+    if (hud_IsSpectating()) hud_DrawAligned(at, NameOf(s.person), text_Fonts.plain, colour);
 }
 
 void hud_DrawClock() {
@@ -142,8 +142,7 @@ bool hud_DrawCarrierLine(const HudTextPlace& at) {
     if (at.align == ALIGN_LEFT) joint += hud_MeasureText(label, font).x;
     bool ofSide = carrier->team == 1 || carrier->team == 2;
     hud_DrawText({joint, at.y}, label, font, hud_GetTextColour(), ALIGN_RIGHT);
-    hud_DrawText({joint, at.y}, name, font, ofSide ? hud_TeamColour(carrier->team) : hud_GetTextColour(), ALIGN_LEFT,
-                 FONT_TAGS_OFF);
+    hud_DrawText({joint, at.y}, name, font, ofSide ? hud_TeamColour(carrier->team) : hud_GetTextColour(), ALIGN_LEFT);
     return true;
 }
 

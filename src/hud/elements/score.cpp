@@ -112,7 +112,7 @@ void hud_DrawGameInfo() {
         hud_DrawAligned(hud_Layout.zone_info, hud_Text("STROVER53"), text_Fonts.bold,
                         hud_LeaderColour(hud_TeamScore(1).result - hud_TeamScore(2).result));
     for (const HudScoreLine& line : hud_GetScoreLines()) {
-        hud_DrawText({at.x, at.y}, line.text, text_Fonts.bold, line.colour, at.align, FONT_TAGS_OFF);
+        hud_DrawText({at.x, at.y}, text_Literal(line.text), text_Fonts.bold, line.colour, at.align);
         at.y += hud_LineHeight(text_Fonts.bold);
     }
 }

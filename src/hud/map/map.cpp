@@ -115,15 +115,15 @@ static int MarkHalfSize() { return static_cast<int>(hud_SignPixels(6)); }
 ScreenRect hud_GetMapMarkLabel(const MarkerDcb& mark) {
     GhwPointF at = hud_MapPoint(mark.pose.position);
     int x = static_cast<int>(at.x), y = static_cast<int>(at.y);
-    int width = font_TextWidth(mark.name, text_Fonts.bold);
+    int width = font_TextWidth(text_Literal(mark.name).c_str(), text_Fonts.bold);
     return {x, y, x + MarkHalfSize() + width, y + font_CharHeight('A', text_Fonts.bold)};
 }
 
 // Team mates have written the names.
 static void DrawMarkName(const MarkerDcb& mark, int alpha) {
     ScreenRect at = hud_GetMapMarkLabel(mark);
-    font_DrawTextAlpha(text_Fonts.bold, at.left + MarkHalfSize(), at.top, mark.name, hud_WithAlpha(NAME_COLOUR, alpha),
-                       FONT_TAGS_OFF);
+    font_DrawTextAlpha(text_Fonts.bold, at.left + MarkHalfSize(), at.top, text_Literal(mark.name).c_str(),
+                       hud_WithAlpha(NAME_COLOUR, alpha));
 }
 
 static void DrawMarkers(const MapViewRequest& r) {

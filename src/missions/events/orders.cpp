@@ -37,12 +37,15 @@ bool order_Remove(DCB* object) {
     return true;
 }
 
+// From now on he belongs where he stands.
+static void TakePost(DCB* object) {
+    object->ai->start = object->pose.position;
+    object->ai->start_heading = object->pose.yaw;
+}
+
 static void PlaceAt(DCB* object, const MarkerDcb& marker) {
     object->pose = object->previous = marker.pose;
-    if (object->ai) {   // his post from now on
-        object->ai->start = marker.pose.position;
-        object->ai->start_heading = marker.pose.yaw;
-    }
+    if (object->ai) TakePost(object);
     if (PersonDcb* person = dcb_AsPerson(object)) {
         sim_ResetMotionState(person);
         if (!(person->flags & DCB_PLAYER)) soldier_Join(person);
@@ -98,6 +101,7 @@ bool order_Release(DCB* object) {
     if (object->ai) {
         object->ai->route_mode = object->ai->route = 0;
         object->ai->leader = nullptr;
+        TakePost(object);
     }
     return true;
 }

@@ -100,7 +100,8 @@ static std::string RowText(const ClientScoreRow& row) {
     }
     const DCB* object = dcb_FromHandle(row.handle);
     if (teams && AreComrades(object, player_Local)) text += text_Format(" (%s)", hud_ClassName(object));
-    while (!name.empty() && hud_MeasureText(points + name + text, text_Fonts.plain).x > WIDTH) name.pop_back();
+    while (!name.empty() && hud_MeasureText(text_Literal(points + name + text), text_Fonts.plain).x > WIDTH)
+        name.pop_back();
     return points + name + text;
 }
 
@@ -120,7 +121,7 @@ static void DrawRow(Column* column, const ClientScoreRow& row, int top) {
         constexpr int SIZE = 16;
         net_DrawLevelFrame({column->x - 20, y, column->x - 20 + SIZE, y + SIZE}, entry->quality);
     }
-    hud_DrawText({column->x, y}, RowText(row), text_Fonts.plain, column->colour, ALIGN_LEFT, FONT_TAGS_OFF);
+    hud_DrawText({column->x, y}, text_Literal(RowText(row)), text_Fonts.plain, column->colour);
 }
 
 // Returns how many pages there are.

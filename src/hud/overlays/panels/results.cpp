@@ -140,7 +140,7 @@ void overlay_DrawResults() {
     std::vector<ResultLine> lines = overlay_GetResultLines();
     lines.push_back({lines.back().y + 64, overlay_GetNextGameText()});
     for (const ResultLine& line : lines)   // players' names are in them
-        hud_DrawText({512, line.y}, line.text, font, game_TextColour(), ALIGN_CENTRED, FONT_TAGS_OFF);
+        hud_DrawText({512, line.y}, text_Literal(line.text), font, game_TextColour(), ALIGN_CENTRED);
 }
 
 void overlay_DrawEndOfGame() {
@@ -173,7 +173,7 @@ void overlay_DrawClassRoster() {
     text_DrawStdBox({24, 64, 240, 704}, text_GetGameString("client", TEAMS[team < std::size(TEAMS) ? team : 0]));
     int y = 93;
     auto line = [&y](const std::string& text, uint32_t colour, int step) {
-        if (y < BOTTOM) hud_DrawText({64, y}, text, text_Fonts.bold, colour, ALIGN_LEFT, FONT_TAGS_OFF);
+        if (y < BOTTOM) hud_DrawText({64, y}, text_Literal(text), text_Fonts.bold, colour);
         y += step;
     };
     for (int n = 0; n < std::ssize(CLASSES); ++n, y += 10) {

@@ -55,7 +55,8 @@ static void ListWaiting(const ClientSpawnGroup& group, std::vector<SpawnLine>* l
     for (int i = 0; i < std::min(group.waiting, SPAWN_GROUP_MOST); ++i) {
         const ClientPlayerEntry* player = client_FindPlayer(dcb_FromHandle(group.members[i]));
         if (!player) continue;
-        lines->push_back({player->object == player_Local ? "<b><cFF4040>** " + player->name + " **" : player->name});
+        std::string name = FontCache_Plain(player->name);
+        lines->push_back({player->object == player_Local ? "<b><cFF4040>** " + name + " **" : name});
     }
     if (group.waiting) lines->emplace_back();
 }
@@ -134,7 +135,8 @@ static void UpdateTimers() {
 
 static std::string Welcome() {
     const ClientPlayerEntry* own = client_FindPlayer(player_Local);
-    std::string name = !own ? game_Start.player_name : own->name + (own->tag.empty() ? "" : "<ch>" + own->tag + "<co>");
+    std::string name = FontCache_Plain(own ? own->name : game_Start.player_name);
+    if (own && !own->tag.empty()) name += "<ch>" + FontCache_Plain(own->tag) + "<co>";
     int team = player_Local->team;
     if (!game_IsTeamGame() || (game_Start.game_type & GAMETYPE_BIT_COOP) || !team)
         return txt_Fill(Text("STROVER_WELCOMESPAWN", "Welcome to the game, %s!"), {name});

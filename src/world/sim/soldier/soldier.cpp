@@ -183,18 +183,19 @@ void soldier_ResetMinds() {
         if (p.item_index) soldier_Join(&p);
 }
 
-// Nobody knows any more what he was after: he looks round, and goes back to his post.
+// Nobody knows any more what he was after: he looks round.
 static void CalmDown(const PersonDcb& p) {
     constexpr Fixed AHEAD = 20 * FIXED_ONE;
     Mind* mind = MindOf(&p);
     mind->clue = math_PointAhead({soldier_Eyes(p), p.pose.yaw}, AHEAD);
     mind->searching = 10 * TICKS_PER_SECOND;
-    mind->arrived = mind->off_post = true;
+    mind->arrived = true;
 }
 
 void soldier_RestoreMinds() {
     for (const PersonDcb& p : dcb_People()) {
         ResetMind(p);
+        MindOf(&p)->off_post = !p.mounted_on;   // who stands there already stays
         if (p.item_index && p.ai && p.ai->alert != p.ai->calm_alert) CalmDown(p);
     }
 }

@@ -28,21 +28,16 @@ void soldier_StartSearch(PersonDcb* p, Mind* mind, FixedVec clue) {
 
 // --- Moving
 
-static void GoToPlace(Mind* mind, FixedVec place) {
-    soldier_PlanSteps(mind, place);
-    mind->off_post = true;
-}
-
 // Behind something, or else some steps aside and a little nearer.
 static void ChangePlace(PersonDcb* p, Mind* mind) {
     mind->bursts = 1;
     mind->kneels = soldier_Dice(0, 1);
     if (mind->covered || soldier_Stays(*p)) return;
     FixedVec place;
-    if (soldier_FindCover(*p, *p->ai->target, &place)) return GoToPlace(mind, place);
+    if (soldier_FindCover(*p, *p->ai->target, &place)) return soldier_PlanSteps(mind, place);
     Angle side = mind->heading + (soldier_Dice(0, 1) ? 1 : -1) * (ANGLE_QUARTER / 4 * 3);
     place = math_PointAhead({p->pose.position, side}, soldier_Dice(3, 7) * FIXED_ONE);
-    if (path_IsWalkable(p->pose.position, place)) GoToPlace(mind, place);
+    if (path_IsWalkable(p->pose.position, place)) soldier_PlanSteps(mind, place);
 }
 
 void soldier_TakeTarget(PersonDcb* p, Mind* mind, DCB* target) {
@@ -57,7 +52,7 @@ void soldier_TakeTarget(PersonDcb* p, Mind* mind, DCB* target) {
     mind->covered = soldier_IsCover(*p, p->pose.position, *target);
     FixedVec place;
     if (!mind->covered && !soldier_Stays(*p) && !soldier_Follows(*p) && soldier_FindCover(*p, *target, &place))
-        GoToPlace(mind, place);
+        soldier_PlanSteps(mind, place);
     mission_SetGroupEngaged(p->mission_group);
 }
 

@@ -132,6 +132,7 @@ bool soldier_GoTo(PersonDcb* p, Mind* mind, FixedVec goal, Fixed near) {
 void soldier_PlanSteps(Mind* mind, FixedVec place) {
     mind->step_goal = place;
     mind->step_ticks = STEP_TICKS;
+    mind->off_post = true;
 }
 
 bool soldier_TakesSteps(PersonDcb* p, Mind* mind) {
@@ -153,6 +154,9 @@ bool soldier_SearchesOn(PersonDcb* p, Mind* mind) {
 
 // One without a route goes back to where the mission put him, and looks where it wants him to.
 static void KeepPost(PersonDcb* p, Mind* mind) {
+    // Down a slope, or in a vehicle: he would try to get back there for ever.
+    bool wasMoved = !mind->off_post && Apart(p->pose.position, p->ai->start) > 2 * REACHED;
+    if (wasMoved) p->ai->start = p->pose.position;
     if (mind->off_post && !soldier_Stays(*p) && !soldier_GoTo(p, mind, p->ai->start, REACHED)) return;
     mind->off_post = false;
     mind->heading = p->ai->start_heading;
