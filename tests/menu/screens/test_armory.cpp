@@ -295,13 +295,17 @@ TEST(Rounds, TenOfThemLeaveTheIslandAsItWasAndNothingBehind) {
     auto heapBytes = [] { return static_cast<int64_t>(mallinfo2().uordblks); };   // 0 under the sanitizers
     SeeEveryScreen(program);
     Picture first = LookOverTheIsland(program);
-    int64_t textures = textureBytes(), heap = heapBytes();
+    int64_t textures = textureBytes();
+    std::vector<int64_t> heap = {heapBytes()};
     for (int round = 1; round < 10; ++round) {
         SeeEveryScreen(program);
         Picture island = LookOverTheIsland(program);
         EXPECT_LT(MeanDifference(first, island), 1) << round;   // clouds and grass move with the clock
         EXPECT_EQ(textureBytes(), textures) << round;
+        heap.push_back(heapBytes());
     }
-    EXPECT_LT(heapBytes() - heap, 4'000'000);   // the frames of the menus' videos come and go
+    // The frames of the menus' videos come and go, some megabytes of them.
+    EXPECT_LT(*std::min_element(heap.end() - 3, heap.end()),
+              *std::max_element(heap.begin(), heap.begin() + 3) + 1'000'000);
     EXPECT_EQ(problems.Lines(), std::vector<std::string>{});
 }
