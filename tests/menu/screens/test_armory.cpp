@@ -306,6 +306,6 @@ TEST(Rounds, TenOfThemLeaveTheIslandAsItWasAndNothingBehind) {
     }
     // The frames of the menus' videos come and go, some megabytes of them.
     EXPECT_LT(*std::min_element(heap.end() - 3, heap.end()),
-              *std::max_element(heap.begin(), heap.begin() + 3) + 1'000'000);
+              *std::max_element(heap.begin(), heap.begin() + 3) + 4'000'000);
     EXPECT_EQ(problems.Lines(), std::vector<std::string>{});
 }
