@@ -1,6 +1,7 @@
 #include "input/input.h"
 #include "cine/cine.h"
 #include "cine/sequences.h"
+#include "combat/player/hands/view.h"
 #include "combat/player/input/commands.h"
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
@@ -248,14 +249,18 @@ static void ReadKeys() {
     }
 }
 
-// The mouse turns the view, a sensitivity of 8 by one step of 1/65536 turn for each pixel.
+// The mouse turns the view, a sensitivity of 8 by one step of 1/65536 turn for each pixel, and through a scope by as
+// much less as it magnifies: what one sees goes by as fast.
 static void MouseLook() {
+    constexpr int BINOCULARS = 4;
+    int zoom = player_State.binoculars ? BINOCULARS : player_IsViewThroughOptics() ? player_GetScopeMag() : 1;
+    int step = 8 * std::max(zoom, 1);
     int x = input.mouse.dx * game_Options.mouse_sensitivity + input.restX;
     int y = (game_Options.invert_mouse ? 1 : -1) * input.mouse.dy * game_Options.mouse_sensitivity + input.restY;
-    input.restX = x % 8;
-    input.restY = y % 8;
-    if (x / 8) Queue(ACTION_LOOK_HEADING, x / 8, INPUT_MOUSE, 0, /*reversed=*/false);
-    if (y / 8) Queue(ACTION_LOOK_PITCH, y / 8, INPUT_MOUSE, 0, /*reversed=*/false);
+    input.restX = x % step;
+    input.restY = y % step;
+    if (x / step) Queue(ACTION_LOOK_HEADING, x / step, INPUT_MOUSE, 0, /*reversed=*/false);
+    if (y / step) Queue(ACTION_LOOK_PITCH, y / step, INPUT_MOUSE, 0, /*reversed=*/false);
 }
 
 // Two axes walk, two more look around.

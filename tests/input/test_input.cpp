@@ -1,4 +1,5 @@
 // From keys to actions, and recordings of them.
+#include "combat/player/player.h"
 #include "core/files/files.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
@@ -54,6 +55,22 @@ protected:
     }
 };
 using Commands = std::vector<int>;
+
+TEST_F(InputTest, TheMouseIsAsMuchSlowerAsTheViewIsEnlarged) {
+    game_Options.mouse_sensitivity = 8;
+    auto countSteps = [] {
+        size_t steps = 0;
+        for (int i = 0; i < 8; ++i) {
+            mouse_OnInput({.action = MouseAction::Move, .dx = 1});
+            steps += Tick().size();
+        }
+        return steps;
+    };
+    EXPECT_EQ(countSteps(), 8u);
+    player_State.binoculars = true;
+    EXPECT_EQ(countSteps(), 2u);
+    player_State.binoculars = false;
+}
 
 TEST_F(InputTest, AModifierChoosesTheActionWhereItMeansOne) {
     inp_SetMode(MODE_TANK);
