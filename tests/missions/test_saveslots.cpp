@@ -64,6 +64,9 @@ protected:
 };
 
 TEST_F(SaveSlots, F5ADigitAndANameThenF9) {
+    game.Press(ACTION_LOAD);
+    Type("1");
+    EXPECT_TRUE(IsSaid("There is no saved game in this place."));
     game.Press(ACTION_SAVE);
     EXPECT_EQ(prompt_Get().title, "Save in which place? 1 to 3");
     Type("7");

@@ -16,7 +16,7 @@ inline constexpr int NEXT_SLOT = -1;
 // --- What the player asks for. Each outcome is a line in the chat log; a network game refuses all of it.
 
 bool save_SaveToSlot(int slot, std::string_view label);   // slots count from 1
-void save_RequestLoad(std::string_view fileName);         // restarts the mission; nothing without such a file
+void save_RequestLoad(std::string_view fileName);         // restarts the mission, or tells that there is no such file
 void save_RequestLoadSlot(int slot);
 
 // --- The mission's start

@@ -107,7 +107,10 @@ static bool Wait(std::string_view fileName) {
 }
 
 void save_RequestLoad(std::string_view fileName) {
-    if (Wait(fileName)) game_ExitReason = EXIT_RESTART;
+    if (Wait(fileName))
+        game_ExitReason = EXIT_RESTART;
+    else if (!game_Role.network_game)
+        Say("STROVER_SAVEGAME_FNF");
 }
 
 void save_RequestLoadSlot(int slot) { save_RequestLoad(SlotFile(slot)); }
