@@ -1,4 +1,5 @@
 #include "menu/screens/death/death.h"
+#include "core/input/mouse.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
@@ -34,6 +35,7 @@ static void OnSwapTeams(MenuEvent, const WindowEvent&, int) {
 
 static int chosen = NO_SPAWN_POINT;   // while they still have to wait
 static bool keyIsDown = false;
+static bool takesClicks = false;
 
 static int WaitFor(int place) {
     const ClientWaits& waits = client_State.waits;
@@ -42,8 +44,15 @@ static int WaitFor(int place) {
 
 int deathscr_SecondsToReturn() { return chosen == NO_SPAWN_POINT ? 0 : WaitFor(chosen); }
 
+// Whoever is still firing when the page comes up would be back before they have read it, and no medic could reach them.
+static void AwaitCalm() {
+    static constexpr int CALM_TICKS = SHROUD_DELAY_TICKS + TICKS_PER_SECOND;
+    bool fires = game_TickCount - player_Local->death_tick <= CALM_TICKS || mouse_Buttons() & BUTTON_LEFT;
+    takesClicks |= client_State.choosing_insertion || !fires;
+}
+
 static void ComeIn(int place) {
-    if (place == NO_SPAWN_POINT) return;
+    if (place == NO_SPAWN_POINT || !takesClicks) return;
     chosen = WaitFor(place) ? place : NO_SPAWN_POINT;
     if (chosen == NO_SPAWN_POINT) inp_QueueAction(ACTION_RESPAWN, place);
 }
@@ -115,6 +124,7 @@ void deathscr_Refresh() {
     if (!player_Local) return;
     chosen = NO_SPAWN_POINT;
     keyIsDown = true;   // a key that is still down from the fight is no choice
+    takesClicks = client_State.choosing_insertion;
     mainmenu_SetGameInputWhileMenu(1);
     if (deathscr_IsDeadForGood())
         for (const char* window : {"STATIC_MEDIC_MSG1", "STATIC_CALLMEDIC_MSG", "STATIC_INSTRUCTIONS2_MSG",
@@ -140,6 +150,7 @@ void deathscr_Tick() {
     DEATH.Show("DEATH_SHROUD");
     if (game_TickCount % TEXTS_REST_EVERY_TICKS) deathscr_UpdateTexts();
     if (player_Local->team != briefedTeam) ShowBriefing();
+    AwaitCalm();
     ReadKey();
     GoOnWaiting();
 }
