@@ -347,6 +347,33 @@ TEST_F(Together, AGuestDiesDropsTheWeaponAndComesBackElsewhere) {
     EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 1.5);
 }
 
+TEST_F(Together, WhoComesBackIsSafeForTenSecondsOrUntilTheyShoot) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    for (PartyMember* member : {host, guest}) {
+        DcbHandle who = HandleOf(*member);
+        auto ticksLeft = [&] { return host->Ask([](DcbHandle at) { return dcb_FromHandle(at)->invulnerable; }, who); };
+        for (bool shoots : {false, true}) {
+            host->Ask(
+                [](DcbHandle at) {
+                    dcb_FromHandle(at)->invulnerable = 0;
+                    person_Hurt(dcb_AsPerson(dcb_FromHandle(at)), 10000, ANIM_DEATH_BULLET);
+                },
+                who);
+            party.Tick(62);
+            ASSERT_TRUE(party.Until([&] {
+                member->Press(ACTION_RESPAWN);
+                return !Look(*host, who).dead;
+            }));
+            party.Tick(310);
+            EXPECT_NEAR(ticksLeft(), 310, 5) << member->Name();
+            if (shoots) member->Hold(ACTION_FIRE);
+            party.Tick(shoots ? 40 : 320);
+            EXPECT_EQ(ticksLeft(), 0) << member->Name() << (shoots ? " shoots" : " waits");
+            member->Hold(ACTION_FIRE, false);
+        }
+    }
+}
+
 // --- Shots
 
 // Face to face, a few metres apart on open ground, where the first of them stands.
