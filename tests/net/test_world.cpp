@@ -347,6 +347,28 @@ TEST_F(Together, AGuestDiesDropsTheWeaponAndComesBackElsewhere) {
     EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 1.5);
 }
 
+// With a key or a pad, which the death page does not take. In a game with one life they would watch from then on.
+TEST_F(Together, TheLastShotsOfTheDeadBringNobodyBack) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    auto shoot = [&] {
+        for (bool down : {true, false}) {
+            guest->Hold(ACTION_FIRE, down);
+            party.Tick(10);
+        }
+    };
+    host->Ask(
+        [](DcbHandle who) {
+            dcb_FromHandle(who)->invulnerable = 0;
+            person_Hurt(dcb_AsPerson(dcb_FromHandle(who)), 10000, ANIM_DEATH_BULLET);
+        },
+        guests);
+    for (int shot = 0; shot < 14; ++shot) shoot();
+    EXPECT_TRUE(Look(*host, guests).dead);
+    party.Tick(62);
+    shoot();
+    EXPECT_FALSE(Look(*host, guests).dead);
+}
+
 TEST_F(Together, WhoComesBackIsSafeForTenSecondsOrUntilTheyShoot) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     for (PartyMember* member : {host, guest}) {

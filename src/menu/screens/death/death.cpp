@@ -1,4 +1,5 @@
 #include "menu/screens/death/death.h"
+#include "combat/player/input/commands.h"
 #include "core/input/mouse.h"
 #include "game/game.h"
 #include "game/gametypes.h"
@@ -15,7 +16,6 @@
 #include <algorithm>
 #include <utility>
 
-static constexpr int SHROUD_DELAY_TICKS = 240;   // in which they see themselves fall
 static constexpr int TEXTS_REST_EVERY_TICKS = 64;
 static constexpr int MARKERS_OUTLIVED_TICKS = 18600;
 
@@ -44,10 +44,9 @@ static int WaitFor(int place) {
 
 int deathscr_SecondsToReturn() { return chosen == NO_SPAWN_POINT ? 0 : WaitFor(chosen); }
 
-// Whoever is still firing when the page comes up would be back before they have read it, and no medic could reach them.
+// Who is brought back by the last click of the fight has not read the page, and no medic could reach them.
 static void AwaitCalm() {
-    static constexpr int CALM_TICKS = SHROUD_DELAY_TICKS + TICKS_PER_SECOND;
-    bool fires = game_TickCount - player_Local->death_tick <= CALM_TICKS || mouse_Buttons() & BUTTON_LEFT;
+    bool fires = player_HasJustDied() || mouse_Buttons() & BUTTON_LEFT;
     takesClicks |= client_State.choosing_insertion || !fires;
 }
 
@@ -146,7 +145,7 @@ bool deathscr_CoversView() { return mainmenu_IsInGameMenu(DEATH.screen) && DEATH
 
 void deathscr_Tick() {
     if (!player_Local || !mainmenu_IsInGameMenu(DEATH.screen)) return;
-    if (!client_State.choosing_insertion && game_TickCount - player_Local->death_tick <= SHROUD_DELAY_TICKS) return;
+    if (!client_State.choosing_insertion && game_TickCount - player_Local->death_tick <= FALL_VIEW_TICKS) return;
     DEATH.Show("DEATH_SHROUD");
     if (game_TickCount % TEXTS_REST_EVERY_TICKS) deathscr_UpdateTexts();
     if (player_Local->team != briefedTeam) ShowBriefing();
