@@ -1,6 +1,7 @@
 // Who has died comes back with one key or any click, as a player does it: with a window and real events.
 #include "combat/wounds/death.h"
 #include "core/input/keyboard.h"
+#include "core/input/mouse.h"
 #include "hud/map/map.h"
 #include "menu/core/gamemenu.h"
 #include "menu/ingame.h"
@@ -26,7 +27,7 @@ protected:
                 person_Hurt(dcb_AsPerson(dcb_FromHandle(who)), 10000, 0);
             },
             guests);
-        party.Tick(62 * 5);   // the page comes four seconds later
+        party.Tick(62 * 6);   // the page comes four seconds later, and takes clicks after one more
         ASSERT_TRUE(Look(*guest, guests).dead);
     }
     void PressSpace() {
@@ -52,6 +53,39 @@ TEST_F(Returning, OneKeyOrAnyClickWillDoWhereThereIsNothingToChoose) {
             PressSpace();
         EXPECT_TRUE(ComesBack()) << "by " << clicked;
     }
+}
+
+// They would never see the page, and throw away the wait for a medic.
+TEST_F(Returning, WhoIsStillFiringWhenTheyDieChoosesNothing) {
+    ASSERT_NO_FATAL_FAILURE(BeginWithWindow("arena_tdm.bms"));
+    auto button = [&](bool down) {
+        guest->Ask(
+            [](bool is) {
+                mouse_OnInput(
+                    {.action = is ? MouseAction::Press : MouseAction::Release, .x = 90, .y = 90, .button = 1});
+            },
+            down);
+    };
+    host->Ask(
+        [](DcbHandle who) {
+            dcb_FromHandle(who)->invulnerable = 0;
+            person_Hurt(dcb_AsPerson(dcb_FromHandle(who)), 10000, 0);
+        },
+        guests);
+    for (int shot = 0; shot < 14; ++shot) {   // the page comes at the twelfth
+        button(true);
+        party.Tick(10);
+        button(false);
+        party.Tick(10);
+    }
+    button(true);
+    party.Tick(62 * 3);   // and one that is held
+    button(false);
+    party.Tick(62);
+    EXPECT_TRUE(Look(*guest, guests).dead);
+    EXPECT_TRUE(guest->Ask([] { return mainmenu_IsInGameMenuUp() != 0; }));
+    party_Click(party, *guest, "BRIEFING");
+    EXPECT_TRUE(ComesBack());
 }
 
 TEST_F(Returning, AmongSeveralPlacesAClickOnTheMapChooses) {

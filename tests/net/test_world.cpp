@@ -8,10 +8,12 @@
 #include "core/text/format.h"
 #include "game/actions/actions.h"
 #include "game/role.h"
+#include "game/settings/loadout.h"
 #include "hud/overlays/blips.h"
 #include "input/input.h"
 #include "missions/load/create.h"
 #include "net/client/client.h"
+#include "net/client/requests.h"
 #include "net/together.h"
 #include "server/fire/shots.h"
 #include "server/server.h"
@@ -20,6 +22,7 @@
 #include "world/models/animmap.h"
 #include "world/models/animstates.h"
 #include "world/models/models.h"
+#include "world/models/pose/person.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -344,6 +347,55 @@ TEST_F(Together, AGuestDiesDropsTheWeaponAndComesBackElsewhere) {
     EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 1.5);
 }
 
+// With a key or a pad, which the death page does not take. In a game with one life they would watch from then on.
+TEST_F(Together, TheLastShotsOfTheDeadBringNobodyBack) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    auto shoot = [&] {
+        for (bool down : {true, false}) {
+            guest->Hold(ACTION_FIRE, down);
+            party.Tick(10);
+        }
+    };
+    host->Ask(
+        [](DcbHandle who) {
+            dcb_FromHandle(who)->invulnerable = 0;
+            person_Hurt(dcb_AsPerson(dcb_FromHandle(who)), 10000, ANIM_DEATH_BULLET);
+        },
+        guests);
+    for (int shot = 0; shot < 14; ++shot) shoot();
+    EXPECT_TRUE(Look(*host, guests).dead);
+    party.Tick(62);
+    shoot();
+    EXPECT_FALSE(Look(*host, guests).dead);
+}
+
+TEST_F(Together, WhoComesBackIsSafeForTenSecondsOrUntilTheyShoot) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    for (PartyMember* member : {host, guest}) {
+        DcbHandle who = HandleOf(*member);
+        auto ticksLeft = [&] { return host->Ask([](DcbHandle at) { return dcb_FromHandle(at)->invulnerable; }, who); };
+        for (bool shoots : {false, true}) {
+            host->Ask(
+                [](DcbHandle at) {
+                    dcb_FromHandle(at)->invulnerable = 0;
+                    person_Hurt(dcb_AsPerson(dcb_FromHandle(at)), 10000, ANIM_DEATH_BULLET);
+                },
+                who);
+            party.Tick(62);
+            ASSERT_TRUE(party.Until([&] {
+                member->Press(ACTION_RESPAWN);
+                return !Look(*host, who).dead;
+            }));
+            party.Tick(310);
+            EXPECT_NEAR(ticksLeft(), 310, 5) << member->Name();
+            if (shoots) member->Hold(ACTION_FIRE);
+            party.Tick(shoots ? 40 : 320);
+            EXPECT_EQ(ticksLeft(), 0) << member->Name() << (shoots ? " shoots" : " waits");
+            member->Hold(ACTION_FIRE, false);
+        }
+    }
+}
+
 // --- Shots
 
 // Face to face, a few metres apart on open ground, where the first of them stands.
@@ -461,6 +513,40 @@ TEST_F(Together, AMedicBringsAFallenGuestBackWhereTheyLie) {
     party.Tick(100);
     EXPECT_TRUE(host->HasRead("You can't bring Ann back."));
     EXPECT_EQ(host->Ask(packs), left);
+}
+
+// As a player stands before somebody who has fallen towards them.
+TEST_F(Together, AGuestWhoIsAMedicBringsTheHostBackFromWhereTheirHeadLies) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "arena_coop.bms"));
+    host->Ask([](DcbHandle who) { server_FindSlotByDcb(dcb_FromHandle(who))->entry_flags |= ENTRY_FREE_LOADOUT; },
+              guests);
+    guest->Ask([] { client_SendLoadout(player_Local->team, FIRST_CLASS, loadout_Pack({{"WPN_MEDPACK"}}), 0); });
+    party.Tick(120);
+    host->Ask([] {
+        for (PersonDcb& person : dcb_People())
+            if (person.item && !(person.flags & DCB_PLAYER)) player_Local->killer = &person;
+        player_Local->invulnerable = 0;
+        person_Hurt(player_Local, 10000, ANIM_DEATH_GRENADE);
+    });
+    party.Tick(150);
+    ASSERT_TRUE(Look(*guest, hosts).dead);
+    guest->Ask(
+        [](DcbHandle who) {
+            const PersonDcb* fallen = dcb_AsPerson(dcb_FromHandle(who));
+            Mat4 posed[MODEL_SUB_OBJECTS];
+            person_PoseCollision(*fallen, fallen->model->collision, posed);
+            FixedVec head = person_GetPartCentre(*fallen, posed, PART_HEAD), way = head - fallen->pose.position;
+            Angle yaw = math_FixedAtan2(way.y, way.x);
+            FixedVec before = math_PointAhead({head, yaw}, 2 * FIXED_ONE);
+            before.z = polytrn_GetGroundHeight(before.x, before.y);
+            player_Local->pose = {before, yaw + ANGLE_QUARTER + ANGLE_QUARTER};
+            sim_ResetMotionState(player_Local);
+            player_SelectSlot(&player_State.slots[wpn_SlotNumber(wpn_GetDefByName("WPN_MEDPACK"))]);
+        },
+        hosts);
+    party.Tick(100);
+    guest->Hold(ACTION_FIRE);
+    EXPECT_TRUE(party.Until([&] { return !Look(*host, hosts).dead; }, 5));
 }
 
 TEST_F(Together, AGuestGetsAVehicleThatComesLater) {

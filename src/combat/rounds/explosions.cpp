@@ -7,6 +7,7 @@
 #include "combat/wounds/death.h"
 #include "core/text/names.h"
 #include "server/rules/missionscore.h"
+#include "world/models/pose/person.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -125,13 +126,13 @@ bool MayReach(const Area& area, const DCB& object, int64_t radius) {
     return std::abs(d.x) <= reach && std::abs(d.y) <= reach && std::abs(d.z) <= reach;
 }
 
-bool IsInSlice(const Area& area, const DCB& object) {
-    FixedVec d = object.pose.position - area.event.pose.position;
+bool IsInSlice(const Area& area, FixedVec point) {
+    FixedVec d = point - area.event.pose.position;
     Angle off = math_FixedAtan2(d.y, d.x) - area.event.pose.yaw;
     return area.ammo.kz_pieslice == INT32_MAX || std::abs(int64_t{off}) <= area.ammo.kz_pieslice;
 }
 
-bool Faces(const Area& area, const DCB& object) { return !area.ammo.kz_pieslice || IsInSlice(area, object); }
+bool Faces(const Area& area, FixedVec point) { return !area.ammo.kz_pieslice || IsInSlice(area, point); }
 
 bool IsInSight(const Area& area, const DCB* object, FixedVec point) {
     Fixed rise = area.event.kz_type == KZ_KNIFE ? KNIFE_RISE : BLAST_RISE;
@@ -152,18 +153,38 @@ void Apply(const Area& area, DCB* object, Fixed distance) {
 
 // --- People
 
-bool IsAimedAt(const Area& area, const PersonDcb& person, Fixed distance) {
+// Where an event finds somebody: at the chest. But who has fallen lies beside the place where they stood, as far off as
+// they are tall, and a medic reaches out for any part of them.
+FixedVec PlaceOf(const Area& area, const PersonDcb& person) {
+    FixedVec place;
+    dcb_GetAimPoint(&place, &person);
+    if (area.event.kz_type != KZ_MEDIC || !(person.flags & DCB_DEAD) || !person.model) return place;
+    const CModel& body = person.model->collision;
+    Mat4 posed[MODEL_SUB_OBJECTS];
+    person_PoseCollision(person, body, posed);
+    auto rank = [&area](FixedVec at) {
+        return std::pair{!Faces(area, at), math_Length(at - area.event.pose.position)};
+    };
+    for (int part : {PART_CHEST, PART_HEAD}) {
+        if (part >= std::ssize(body.objects)) continue;
+        FixedVec centre = person_GetPartCentre(person, posed, part);
+        if (rank(centre) < rank(place)) place = centre;
+    }
+    return place;
+}
+
+bool IsAimedAt(const Area& area, const PersonDcb& person, FixedVec place) {
     const DCB* owner = area.event.owner;
     if (area.event.kz_type == KZ_KNIFE) {
         // Between two machines nobody knows the very angle of one who stands so close.
-        bool anyDirection = game_Role.network_game && distance <= area.ammo.kz_minradius;
-        return &person != owner && (anyDirection || IsInSlice(area, person));
+        bool isClose = math_Length(place - area.event.pose.position) <= area.ammo.kz_minradius;
+        return &person != owner && ((game_Role.network_game && isClose) || IsInSlice(area, person.pose.position));
     }
     if (area.event.kz_type == KZ_SLASH && owner) {
         const DCB* chosen = owner->ai ? owner->ai->target : nullptr;
         if (&person == owner || (chosen && chosen != &person)) return false;
     }
-    return Faces(area, person);
+    return Faces(area, person.flags & DCB_DEAD ? place : person.pose.position);
 }
 
 bool IsSheltered(const Area& area, PersonDcb* person, FixedVec chest) {
@@ -190,15 +211,14 @@ void ShowHit(const Area& area, PersonDcb* person) {
 
 void ReachPerson(const Area& area, PersonDcb* person) {
     const ExplosionEvent& event = area.event;
-    FixedVec chest;
-    dcb_GetAimPoint(&chest, person);
-    Fixed distance = math_Length(chest - event.pose.position), gap = std::max(distance - person->size, 0);
+    FixedVec place = PlaceOf(area, *person);
+    Fixed gap = std::max(math_Length(place - event.pose.position) - person->size, 0);
     if (gap > 2 * int64_t{area.radius}) return;
     bool vulnerable = !person->invulnerable, medic = event.kz_type == KZ_MEDIC;
     if (vulnerable) {
-        if (!IsAimedAt(area, *person, distance)) return;
+        if (!IsAimedAt(area, *person, place)) return;
         sim_PlayerHitFeedback(person, area.ammo, event.pose.position, event.owner);
-        if (gap > area.radius || IsSheltered(area, person, chest)) return;
+        if (gap > area.radius || IsSheltered(area, person, place)) return;
         ShowHit(area, person);
     }
     person->weapon_stat = event.weapon_stat;
@@ -215,7 +235,7 @@ void ReachPerson(const Area& area, PersonDcb* person) {
 bool IsSpared(const Area& area, const DCB& object) {
     bool objective = game_Role.network_game && object.item->attrib & ITEM_SD;
     bool ownObjective = objective && AreComrades(area.event.owner, &object);
-    return ownObjective || !Faces(area, object) || rounds_IsProtectedHit(&object, area.attacker);
+    return ownObjective || !Faces(area, object.pose.position) || rounds_IsProtectedHit(&object, area.attacker);
 }
 
 void ReachMoving(const Area& area, DCB* object) {
@@ -276,11 +296,10 @@ std::vector<PersonDcb*> rounds_FindTouched(const ExplosionEvent& event) {
     auto [radius, hit] = ReachOf(event);
     Area area{event, *event.ammo, radius, hit, event.owner};
     std::vector<PersonDcb*> touched;
-    ReachPool(area, dcb_People(), radius, [&touched](const Area& reach, PersonDcb* person) {
-        FixedVec chest;
-        dcb_GetAimPoint(&chest, person);
-        Fixed distance = math_Length(chest - reach.event.pose.position);
-        if (distance - person->size <= reach.radius && IsAimedAt(reach, *person, distance)) touched.push_back(person);
+    ReachPool(area, dcb_People(), 2 * int64_t{radius}, [&touched](const Area& reach, PersonDcb* person) {
+        FixedVec place = PlaceOf(reach, *person);
+        Fixed gap = math_Length(place - reach.event.pose.position) - person->size;
+        if (gap <= reach.radius && IsAimedAt(reach, *person, place)) touched.push_back(person);
     });
     return touched;
 }

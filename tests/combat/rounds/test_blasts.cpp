@@ -5,8 +5,12 @@
 #include "combat/rounds/traces/sensors.h"
 #include "combat/rounds/traces/traces.h"
 #include "combat/weapons/classes/charattr.h"
+#include "combat/wounds/death.h"
 #include "missions/events.h"
 #include "missions/events/vocabulary.h"
+#include "world/models/animstates.h"
+#include "world/models/pose/person.h"
+#include <algorithm>
 #include <gtest/gtest.h>
 
 class Blasts : public testing::Test, public Range {
@@ -117,6 +121,36 @@ TEST_F(Blasts, AMedicHealsTheirOwnSideOnly) {
     heal(CHARACTER_MEDIC);
     EXPECT_EQ(mate->health, dcb_GetMaxHealth(mate));
     EXPECT_EQ(enemy->health, 30);
+}
+
+// They lie as far beside the place where they stood as they are tall.
+TEST_F(Blasts, AMedicReachesWhoHasFallenFromEverySide) {
+    game.player->character_class = CHARACTER_MEDIC;
+    auto reaches = [&](PersonDcb* fallen, FixedVec eyes, FixedVec at) {
+        ExplosionEvent touch{.pose = {eyes, math_FixedAtan2(at.y - eyes.y, at.x - eyes.x)},
+                             .kz_type = KZ_MEDIC,
+                             .ammo = Ammo("medpack"),
+                             .owner = game.player};
+        return std::ranges::count(rounds_FindTouched(touch), fallen) > 0;
+    };
+    for (int direction = 0; direction < 4; ++direction) {
+        PersonDcb* fallen = PutDummy(Meadow(10 * direction, 0), 180, 1);
+        person_Hurt(fallen, 1000, ANIM_DEATH_GRENADE + direction);
+        game.Play(150);
+        Mat4 posed[MODEL_SUB_OBJECTS];
+        person_PoseCollision(*fallen, fallen->model->collision, posed);
+        FixedVec chest = person_GetPartCentre(*fallen, posed, PART_CHEST);
+        ASSERT_GT(math_Length2D(chest.x - fallen->pose.position.x, chest.y - fallen->pose.position.y), FIXED_ONE / 2);
+        for (int side = 0; side < 360; side += 45) {
+            auto from = [&](double metres) {
+                return math_PointAhead({chest, Degrees(side)}, math_ToFixed(metres)) + Metres(0, 0, 1.4);
+            };
+            for (double metres : {0.4, 1.2, 2.2})
+                EXPECT_TRUE(reaches(fallen, from(metres), chest)) << direction << ", " << side << ", " << metres;
+            EXPECT_FALSE(reaches(fallen, from(5), chest));
+            EXPECT_FALSE(reaches(fallen, from(2.2), from(5))) << "looking away";
+        }
+    }
 }
 
 // "Oil drums" and the rounds of tanks and helicopters meet just there.

@@ -20,6 +20,11 @@ void player_RunAction(DCB* object, WeaponSlot* slot, ActionDef* action);
 // What the fire button does while it is held; automatic weapons call it for each shot after the first.
 void player_PullTrigger();
 
+// The dead see themselves fall; then the page comes on which they choose where to return. Whoever is still firing until
+// it has been up for a second has chosen nothing.
+inline constexpr int FALL_VIEW_TICKS = 240;
+bool player_HasJustDied();
+
 void player_TickThrow();   // once a tick: a throw that was begun too early begins once the grenade is up
 
 // 25 to 255, as the speed scale of the round. A tap throws with all their strength.

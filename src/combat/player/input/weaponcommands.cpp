@@ -118,10 +118,16 @@ void player_TickThrow() {
     if (MayFire() && WillThrow()) BeginThrow();
 }
 
+bool player_HasJustDied() {
+    int since = game_TickCount - player_Local->death_tick;
+    return player_Local->flags & DCB_DEAD && since <= FALL_VIEW_TICKS + TICKS_PER_SECOND;
+}
+
 // A release without a running throw is nobody's.
 static bool Fire() {
     if (inp_IsActionHeld(ACTION_FIRE)) {
         game_Session.kill_list = false;   // nobody fights behind it
+        if (player_HasJustDied()) return true;
         if ((player_Local->flags & DCB_DEAD) || client_State.choosing_insertion)
             inp_ExecuteCommand(ACTION_RESPAWN);
         else if (MayFire() && WillThrow())

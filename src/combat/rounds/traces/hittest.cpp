@@ -207,9 +207,9 @@ DCB* rounds_HitTestSegment(const DCB* ignored, FixedVec from, FixedVec* to) {
 
 // A bone's own sphere holds all of its part, and so much air: it is taken smaller.
 static Fixed TestRadius(int bone, Fixed radius, Fixed extra) {
-    constexpr int HEAD = 14, RIGHT_HAND = 15, LEFT_HAND = 16;
+    constexpr int RIGHT_HAND = 15, LEFT_HAND = 16;
     constexpr Fixed MARGIN = FIXED_ONE / 20, LARGEST_HAND = 0x3000;
-    auto size = static_cast<Fixed>(extra + MARGIN + int64_t{radius} * (bone == HEAD ? 65 : 45) / 100);
+    auto size = static_cast<Fixed>(extra + MARGIN + int64_t{radius} * (bone == PART_HEAD ? 65 : 45) / 100);
     return bone == RIGHT_HAND || bone == LEFT_HAND ? std::min(size, LARGEST_HAND) : size;
 }
 

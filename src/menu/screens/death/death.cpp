@@ -1,4 +1,6 @@
 #include "menu/screens/death/death.h"
+#include "combat/player/input/commands.h"
+#include "core/input/mouse.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
@@ -14,7 +16,6 @@
 #include <algorithm>
 #include <utility>
 
-static constexpr int SHROUD_DELAY_TICKS = 240;   // in which they see themselves fall
 static constexpr int TEXTS_REST_EVERY_TICKS = 64;
 static constexpr int MARKERS_OUTLIVED_TICKS = 18600;
 
@@ -34,6 +35,7 @@ static void OnSwapTeams(MenuEvent, const WindowEvent&, int) {
 
 static int chosen = NO_SPAWN_POINT;   // while they still have to wait
 static bool keyIsDown = false;
+static bool takesClicks = false;
 
 static int WaitFor(int place) {
     const ClientWaits& waits = client_State.waits;
@@ -42,8 +44,14 @@ static int WaitFor(int place) {
 
 int deathscr_SecondsToReturn() { return chosen == NO_SPAWN_POINT ? 0 : WaitFor(chosen); }
 
+// Who is brought back by the last click of the fight has not read the page, and no medic could reach them.
+static void AwaitCalm() {
+    bool fires = player_HasJustDied() || mouse_Buttons() & BUTTON_LEFT;
+    takesClicks |= client_State.choosing_insertion || !fires;
+}
+
 static void ComeIn(int place) {
-    if (place == NO_SPAWN_POINT) return;
+    if (place == NO_SPAWN_POINT || !takesClicks) return;
     chosen = WaitFor(place) ? place : NO_SPAWN_POINT;
     if (chosen == NO_SPAWN_POINT) inp_QueueAction(ACTION_RESPAWN, place);
 }
@@ -115,6 +123,7 @@ void deathscr_Refresh() {
     if (!player_Local) return;
     chosen = NO_SPAWN_POINT;
     keyIsDown = true;   // a key that is still down from the fight is no choice
+    takesClicks = client_State.choosing_insertion;
     mainmenu_SetGameInputWhileMenu(1);
     if (deathscr_IsDeadForGood())
         for (const char* window : {"STATIC_MEDIC_MSG1", "STATIC_CALLMEDIC_MSG", "STATIC_INSTRUCTIONS2_MSG",
@@ -136,10 +145,11 @@ bool deathscr_CoversView() { return mainmenu_IsInGameMenu(DEATH.screen) && DEATH
 
 void deathscr_Tick() {
     if (!player_Local || !mainmenu_IsInGameMenu(DEATH.screen)) return;
-    if (!client_State.choosing_insertion && game_TickCount - player_Local->death_tick <= SHROUD_DELAY_TICKS) return;
+    if (!client_State.choosing_insertion && game_TickCount - player_Local->death_tick <= FALL_VIEW_TICKS) return;
     DEATH.Show("DEATH_SHROUD");
     if (game_TickCount % TEXTS_REST_EVERY_TICKS) deathscr_UpdateTexts();
     if (player_Local->team != briefedTeam) ShowBriefing();
+    AwaitCalm();
     ReadKey();
     GoOnWaiting();
 }

@@ -6,6 +6,9 @@
 #include "world/models/gpm.h"
 #include "world/objects/dcb/persondcb.h"
 
+// Of a body's parts, those that are asked for one by one.
+enum BodyPart { PART_CHEST = 2, PART_HEAD = 14 };
+
 // In model space, where the person stands with its feet in the origin and faces forward. Space for MODEL_SUB_OBJECTS.
 // False: it has no animation, and the parts lie as modelled.
 bool person_PoseSubObjects(const PersonDcb& person, const RModel& level, Mat4* out);

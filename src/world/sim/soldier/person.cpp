@@ -197,13 +197,13 @@ static FixedVec PushFromWalls(PersonDcb* p, FixedVec feet, FixedVec point) {
 // Who falls against a wall comes to lie before it: their feet make way for their head and their chest, as fast as they
 // fall.
 static void PushFallenFromWalls(PersonDcb* p, FixedVec* at) {
-    static constexpr int FALL_TICKS = 3 * TICKS_PER_SECOND, BODY_PARTS[] = {14, 2};
+    static constexpr int FALL_TICKS = 3 * TICKS_PER_SECOND;
     static constexpr Fixed STEP = FIXED_ONE / 20;   // a tick
     if (game_TickCount - p->death_tick > FALL_TICKS || !p->model) return;
     const CModel& body = p->model->collision;
     Mat4 posed[MODEL_SUB_OBJECTS];
     person_PoseCollision(*p, body, posed);
-    for (int part : BODY_PARTS) {
+    for (int part : {PART_HEAD, PART_CHEST}) {
         if (part >= std::ssize(body.objects)) continue;
         FixedVec centre = person_GetPartCentre(*p, posed, part) + (*at - p->pose.position);
         FixedVec push = PushFromWalls(p, *at, centre);
