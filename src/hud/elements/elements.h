@@ -67,7 +67,8 @@ void hud_DrawNameTag(const PersonDcb* person, const ClientPlayerEntry* entry);  
 // seats.cpp
 void hud_DrawCrewDiagram();
 void hud_DrawUsePrompts();
-void hud_DrawBlipMarkers();   // over vehicle bays
+std::string hud_ArmoryWaitText();   // "": nobody has to wait
+void hud_DrawBlipMarkers();         // over vehicle bays
 void hud_DrawVehicleScreen();
 
 // takeover.cpp

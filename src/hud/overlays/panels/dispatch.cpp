@@ -51,11 +51,13 @@ static void DrawSupplyHint(const PersonDcb& player) {
     const DCB* bay = player.support;
     bool inBay = (player.flags & DCB_IN_VEHICLE_BAY) && (!bay || bay->team == 0 || bay->team == player.team);
     if (hud_IsSpectating()) return;
-    if (player_MayChooseWeapons() && !mainmenu_IsInGameMenuUp())
-        DrawHint(txt_Fill(hud_Text("STROVER_ARMORY_INFO"), {inp_FormatBinding(ACTION_USE)}));
-    else if (inBay)
+    if (player_MayChooseWeapons() && !mainmenu_IsInGameMenuUp()) {
+        std::string wait = hud_ArmoryWaitText();
+        DrawHint(wait.empty() ? txt_Fill(hud_Text("STROVER_ARMORY_INFO"), {inp_FormatBinding(ACTION_USE)}) : wait);
+    } else if (inBay) {
         DrawHint(txt_Fill(hud_Text("STROVER_VEHICLEBAY_INFO", "!Press '%s' to activate vehicle bay menu"),
                           {inp_FormatBinding(ACTION_USE)}));
+    }
 }
 
 // The rearming pad that they have driven onto, when it serves them.
