@@ -37,6 +37,9 @@ void hud_DrawBreathMeter();
 
 // lines.cpp
 void hud_DrawMessageLog();
+// Its two parts on dark ground of their own, over maps and pages: what happens, and what players say.
+void hud_DrawNoticesOver();
+void hud_DrawTalkOver(HudPoint at);
 void hud_DrawOrders();
 void hud_DrawSpectatorLabel();
 void hud_DrawTeamStatus();

@@ -17,6 +17,7 @@
 #include "input/console/prompt.h"
 #include "input/input.h"
 #include "menu/ingame.h"
+#include "menu/screens/screens.h"
 #include "net/client/client.h"
 #include "world/objects/items/itemdef.h"
 
@@ -83,6 +84,17 @@ static bool IsAskingForSlot() {
     return prompt_IsOpen() && (prompt_Get().kind == PROMPT_LOAD || prompt_Get().kind == PROMPT_SAVE);
 }
 
+// After a death and after a match there is time to talk.
+static void DrawTalk() {
+    constexpr int IN_PANELS = 88, BELOW_RESULTS = 684;
+    if (mainmenu_IsInGameMenu("STAT") || deathscr_CoversView()) {
+        hud_DrawTalkOver({IN_PANELS, hud_Layout.system_log.y});
+    } else if (game_Session.game_over) {
+        hud_DrawNoticesOver();
+        hud_DrawTalkOver({hud_Layout.chat.x, BELOW_RESULTS});
+    }
+}
+
 // --- The two passes
 
 void overlay_DrawInfo() {
@@ -119,6 +131,7 @@ void overlay_DrawGame() {
         mainmenu_RequestCloseInGameMenu();
         if (mainmenu_IsInGameMenuUp()) mainmenu_TickInGameMenu();
     }
+    if (game_Role.network_game) DrawTalk();
     if (session.score_panel) overlay_DrawScorePanel();
     if (session.history_panel)
         overlay_DrawHistoryPanel();
