@@ -1,6 +1,7 @@
 // What the player types or answers over a running mission: chat, the console, the place of a saved game, and the digits
 // of the radio and the emote menu.
 #include "core/input/keyboard.h"
+#include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/text/gametext.h"
@@ -13,6 +14,8 @@
 #include "net/client/client.h"
 #include "net/client/talk/calls.h"
 #include "server/rules/missionscore.h"
+#include <algorithm>
+#include <cctype>
 
 static void OpenChat(PromptKind kind, const char* title, void (*send)(const std::string&)) {
     if (client_State.chat_blocked) return;
@@ -22,12 +25,23 @@ static void OpenChat(PromptKind kind, const char* title, void (*send)(const std:
                  .done = send});
 }
 
+// The key that has brought the console up takes it away, unless it writes what commands are made of.
+static bool CloseConsole(uint32_t event) {
+    const InputAction& console = inp_GetAction(ACTION_CONSOLE);
+    int code = key_Code(event), character = key_Character(event);
+    bool writes = character == ' ' || (character < 128 && std::isalnum(character));
+    if (writes || !code || std::ranges::find(console.key, code) == std::end(console.key)) return false;
+    if (!(event & KEYEVENT_REPEAT)) prompt_Close();   // it may still be held from opening
+    return true;
+}
+
 static void OpenConsole() {
     prompt_Open({.mode = PROMPT_MODE_CONSOLE,
                  .kind = PROMPT_CONSOLE,
                  .console = true,
                  .title = text_GetGameStringOr("Overlays", "STROVR_CONSOLE", "Console"),
-                 .done = [](const std::string& text) { console_SubmitLine(text); }});
+                 .done = [](const std::string& text) { console_SubmitLine(text); },
+                 .onKey = CloseConsole});
 }
 
 static constexpr int LOAD_SLOTS = 10;

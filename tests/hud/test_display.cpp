@@ -4,6 +4,8 @@
 #include "combat/weapons/slots/rounds.h"
 #include "core/text/ascii.h"
 #include "game/settings/switches.h"
+#include "game/text/colours.h"
+#include "game/text/messages.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/device/modes.h"
 #include "gfx/ghw/frame/scene.h"
@@ -12,6 +14,7 @@
 #include "hud/debug/dbginfo.h"
 #include "hud/elements/elements.h"
 #include "hud/map/icons.h"
+#include "hud/map/map.h"
 #include "hud/markers.h"
 #include "hud/overlays/overlays.h"
 #include "hud/serverscreen/serverscreen.h"
@@ -26,6 +29,7 @@
 #include "net/session/quality.h"
 #include "render/frame/frame.h"
 #include "render/manager/manager.h"
+#include "server/rules/gameover.h"
 #include "shell/loop/gameloop.h"
 #include "support/support.h"
 #include "world/sim/view/camera.h"
@@ -471,6 +475,25 @@ TEST_F(NetworkDisplay, TheKillListMarksOnlyConnectionsOfAKnownQuality) {
         entry.quality = quality;
         EXPECT_EQ(Compare(unknown, game.Draw(), {left, 105, left + 16, 490}).pixels > 10, marked) << quality;
     }
+}
+
+// As well as in play.
+TEST_F(NetworkDisplay, WhatOthersSayIsReadWhereThereIsTimeToAnswer) {
+    auto shown = [this](int y) {
+        hud_ClearMessages();
+        Picture silent = game.Draw();
+        hud_AddSystemMessage("Vic: Well played, all of you. Again?", static_cast<int>(COLOUR_WHITE), LOG_TICKS);
+        return Compare(silent, game.Draw(), {8, y, 340, y + 24}).strength;
+    };
+    int least = shown(512) / 2;
+    ASSERT_GT(least, 1000);
+
+    game_Options.map_view = MAP_FULL_SCREEN;
+    EXPECT_GT(shown(512), least) << "on the map";
+    game_Options.map_view = 0;
+    server_GameOver(1);
+    game.Play(5);
+    EXPECT_GT(shown(682), least) << "over the results";
 }
 
 TEST_F(NetworkDisplay, TheServersScreenShowsTheHistory) {

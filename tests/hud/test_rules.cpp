@@ -346,6 +346,9 @@ TEST_F(HudRules, ResultsAndServerPagesHaveEveryText) {
     game_Session.time_left = NO_TIME_LIMIT;
     StagedNetworkGame network(GAMETYPE_COOP);
     EXPECT_EQ(Results(), "300 Mission Failed|");
+    StagedNetworkGame targets(GAMETYPE_SD);   // where more is not enough
+    client_State.game_over.side_results[0] = 1;
+    EXPECT_TRUE(Results().starts_with("300 Nobody wins|")) << Results();
 }
 
 TEST_F(HudRules, NumbersFromOutsideAreChecked) {

@@ -167,6 +167,29 @@ TEST_F(InputTest, TypedTextMovesNobody) {
     EXPECT_EQ(Tick(), Commands{});   // W is still down from typing
 }
 
+TEST_F(InputTest, TheConsoleGoesWithTheKeyThatOpensIt) {
+    auto press = [](int key, char character) {
+        Key(key, true);
+        key_OnCharacter(static_cast<uint32_t>(character));
+        Tick();
+    };
+    press(KEY_GRAVE, '`');
+    key_OnKey({.code = KEY_GRAVE, .down = true, .repeat = true});   // still held
+    key_OnCharacter('`');
+    Tick();
+    ASSERT_TRUE(prompt_IsOpen());
+    Key(KEY_GRAVE, false);
+    press('E', 'e');
+    EXPECT_EQ(prompt_Get().text, "e");
+    press(KEY_GRAVE, '`');
+    EXPECT_FALSE(prompt_IsOpen());
+    EXPECT_EQ(Tick(), Commands{});   // nor does it come back
+    Key(KEY_GRAVE, false);
+    Tick();
+    press(KEY_GRAVE, '`');
+    EXPECT_TRUE(prompt_IsOpen());
+}
+
 TEST_F(InputTest, TheKillListGoesWithItsKeyOrWithTheNextTap) {
     auto hold = [](int ticks, bool underMenu) {
         Key(KEY_TAB, true);

@@ -80,6 +80,17 @@ TEST_F(Together, TheNextGameIsNamedAndCountedDownTo) {
     }
 }
 
+// On the results and on the table that follows them.
+TEST_F(Together, WhoLedWinsWhenTheHostEndsTheMatch) {
+    Begin(/*badLine=*/false, "arena_tdm.bms");
+    host->Ask([] { stats_SetCounter(&server_GetTeamRecord(2)->stats, STAT_ENEMY_KILLS, 3); });
+    host->Type("end_game");
+    for (PartyMember* member : {host, guest}) {
+        ASSERT_TRUE(party.Until([&] { return member->Ask([] { return client_State.game_over.time != 0; }); }, 10));
+        EXPECT_EQ(member->Ask([] { return overlay_GetResultLines()[0].text; }), "The Rebels win") << member->Name();
+    }
+}
+
 // Whether time has run out decides it: the guests' clocks are off, and on the hill the host ends it early.
 TEST_F(Together, AllReadTheSameReasonForAVictory) {
     Begin(/*badLine=*/true, "arena_tdm.bms");

@@ -37,6 +37,9 @@ void hud_DrawBreathMeter();
 
 // lines.cpp
 void hud_DrawMessageLog();
+// Its two parts on dark ground of their own, over maps and pages: what happens, and what players say.
+void hud_DrawNoticesOver();
+void hud_DrawTalkOver(HudPoint at);
 void hud_DrawOrders();
 void hud_DrawSpectatorLabel();
 void hud_DrawTeamStatus();
@@ -67,7 +70,8 @@ void hud_DrawNameTag(const PersonDcb* person, const ClientPlayerEntry* entry);  
 // seats.cpp
 void hud_DrawCrewDiagram();
 void hud_DrawUsePrompts();
-void hud_DrawBlipMarkers();   // over vehicle bays
+std::string hud_ArmoryWaitText();   // "": nobody has to wait
+void hud_DrawBlipMarkers();         // over vehicle bays
 void hud_DrawVehicleScreen();
 
 // takeover.cpp

@@ -34,7 +34,17 @@ static bool ShowsText() {
 
 // --- Logs and orders
 
-enum LogLook { LOG_FADES, LOG_STAYS };
+enum LogLook { LOG_FADES, LOG_STAYS, LOG_ON_GROUND };
+
+// So that it can be read over whatever lies there.
+static void DrawGround(HudPoint at, const std::string& text) {
+    constexpr uint32_t DARK = 0xD0000000;
+    constexpr int MARGIN = 6;
+    int right = at.x + hud_MeasureText(text, text_Fonts.plain).x + MARGIN;
+    ScreenRect pixels = hud_ToPixels(ScreenRect{at.x - MARGIN, at.y, right, at.y + LineStep()});
+    auto f = [](int value) { return static_cast<float>(value); };
+    hud_FillRect({f(pixels.left), f(pixels.top), f(pixels.right), f(pixels.bottom)}, DARK);
+}
 
 static void DrawLog(const MessageLog& log, HudPoint at, LogLook look) {
     constexpr size_t LINES = 3;
@@ -42,6 +52,7 @@ static void DrawLog(const MessageLog& log, HudPoint at, LogLook look) {
         const MessageLine& line = log.lines[n];
         int alpha = hud_FadeAlpha(line.life);
         if (alpha == 0) continue;
+        if (look == LOG_ON_GROUND) DrawGround(at, line.text);
         scr_DrawTextAlpha(scr_Main, at.x, at.y, line.text.c_str(), text_Fonts.plain,
                           look == LOG_FADES ? hud_WithAlpha(line.colour, alpha) : line.colour, ALIGN_LEFT);
         at.y += LineStep();
@@ -52,6 +63,14 @@ void hud_DrawMessageLog() {
     if (!ShowsText() || !hud_IsGroupShown(HUDDECLUT_CHAT)) return;
     DrawLog(hud_ChatLog, layout.chat, LOG_FADES);
     DrawLog(hud_SystemLog, layout.system_log, LOG_STAYS);
+}
+
+void hud_DrawNoticesOver() {
+    if (ShowsText() && hud_IsGroupShown(HUDDECLUT_CHAT)) DrawLog(hud_ChatLog, layout.chat, LOG_ON_GROUND);
+}
+
+void hud_DrawTalkOver(HudPoint at) {
+    if (ShowsText() && hud_IsGroupShown(HUDDECLUT_CHAT)) DrawLog(hud_SystemLog, at, LOG_ON_GROUND);
 }
 
 void hud_DrawOrders() {

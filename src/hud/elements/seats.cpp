@@ -110,10 +110,14 @@ static std::string SeatPrompt(const DCB* object, int seat) {
     return own && *own ? own : hud_Text("STROVER_USEGUN", "!UseGun");
 }
 
+std::string hud_ArmoryWaitText() {
+    int wait = client_State.waits.start_countdown ? 0 : client_State.waits.armory;
+    return wait ? txt_Fill(hud_Text("STROVER_USEARMORYD", "!ArmoryDelay %d"), {wait}) : "";
+}
+
 static void DrawArmoryPrompts(const DCB* armory, const UseTarget& chosen) {
-    int wait = client_State.waits.armory;
-    std::string text = wait ? txt_Fill(hud_Text("STROVER_USEARMORYD", "!ArmoryDelay %d"), {wait})
-                            : hud_Text("STROVER_USEARMORY", "!UseArmory");
+    std::string text = hud_ArmoryWaitText();
+    if (text.empty()) text = hud_Text("STROVER_USEARMORY", "!UseArmory");
     for (int n = 1; const GpmUserpoint* point = modelgpm_GetUserpoint(armory->model, n); ++n)
         if (name_Same(point->name, "armory")) DrawPrompt(armory, n, text, chosen);
 }

@@ -28,6 +28,9 @@ struct GameOverResult {
     uint32_t time = 0;   // milliseconds of the system when it came; 0: the game is not over
 };
 
+// The side that has won, or that led when the host ended the game: the server counts no victory then. 0: neither.
+int client_FindWinner(const GameOverResult& result);
+
 inline constexpr int SPAWN_GROUP_MOST = 8;
 
 // Those who wait at an insertion point of the own side.

@@ -209,7 +209,8 @@ static void DrawHud(const FrameView& view) {
     bool ownView = cam_View.mode == CAMERA_EYES || view.spectating;
     bool shown = ownView ? !dead && !game_Session.text_screen : cam_View.mode == CAMERA_CHASE && drives;
     bool drawn = shown && !client_State.choosing_insertion && hud_DrawFrame();
-    if (!drawn && game_Role.network_game && !deathscr_CoversView()) hud_DrawMessageLog();   // others go on talking
+    bool covered = hud_MapCoversView() || game_Session.game_over || deathscr_CoversView();   // these draw it themselves
+    if (!drawn && game_Role.network_game && !covered) hud_DrawMessageLog();                  // others go on talking
 }
 
 static void DrawMapAndTips() {
@@ -220,6 +221,10 @@ static void DrawMapAndTips() {
     if (game_Options.map_view) {
         gsys_DisableLighting();
         hud_DrawMapView();
+        if (hud_MapCoversView()) {
+            hud_DrawNoticesOver();
+            hud_DrawTalkOver(hud_Layout.system_log);
+        }
     }
     mrclippy_Draw(/*overMap=*/game_Options.map_view != 0);
 }

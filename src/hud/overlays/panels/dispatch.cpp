@@ -17,6 +17,7 @@
 #include "input/console/prompt.h"
 #include "input/input.h"
 #include "menu/ingame.h"
+#include "menu/screens/screens.h"
 #include "net/client/client.h"
 #include "world/objects/items/itemdef.h"
 
@@ -51,11 +52,13 @@ static void DrawSupplyHint(const PersonDcb& player) {
     const DCB* bay = player.support;
     bool inBay = (player.flags & DCB_IN_VEHICLE_BAY) && (!bay || bay->team == 0 || bay->team == player.team);
     if (hud_IsSpectating()) return;
-    if (player_MayChooseWeapons() && !mainmenu_IsInGameMenuUp())
-        DrawHint(txt_Fill(hud_Text("STROVER_ARMORY_INFO"), {inp_FormatBinding(ACTION_USE)}));
-    else if (inBay)
+    if (player_MayChooseWeapons() && !mainmenu_IsInGameMenuUp()) {
+        std::string wait = hud_ArmoryWaitText();
+        DrawHint(wait.empty() ? txt_Fill(hud_Text("STROVER_ARMORY_INFO"), {inp_FormatBinding(ACTION_USE)}) : wait);
+    } else if (inBay) {
         DrawHint(txt_Fill(hud_Text("STROVER_VEHICLEBAY_INFO", "!Press '%s' to activate vehicle bay menu"),
                           {inp_FormatBinding(ACTION_USE)}));
+    }
 }
 
 // The rearming pad that they have driven onto, when it serves them.
@@ -79,6 +82,17 @@ static void DrawRearmingHint(const PersonDcb& player) {
 // Who saves or loads chooses by what the places hold.
 static bool IsAskingForSlot() {
     return prompt_IsOpen() && (prompt_Get().kind == PROMPT_LOAD || prompt_Get().kind == PROMPT_SAVE);
+}
+
+// After a death and after a match there is time to talk.
+static void DrawTalk() {
+    constexpr int IN_PANELS = 88, BELOW_RESULTS = 684;
+    if (mainmenu_IsInGameMenu("STAT") || deathscr_CoversView()) {
+        hud_DrawTalkOver({IN_PANELS, hud_Layout.system_log.y});
+    } else if (game_Session.game_over) {
+        hud_DrawNoticesOver();
+        hud_DrawTalkOver({hud_Layout.chat.x, BELOW_RESULTS});
+    }
 }
 
 // --- The two passes
@@ -117,6 +131,7 @@ void overlay_DrawGame() {
         mainmenu_RequestCloseInGameMenu();
         if (mainmenu_IsInGameMenuUp()) mainmenu_TickInGameMenu();
     }
+    if (game_Role.network_game) DrawTalk();
     if (session.score_panel) overlay_DrawScorePanel();
     if (session.history_panel)
         overlay_DrawHistoryPanel();

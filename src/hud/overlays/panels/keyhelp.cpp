@@ -33,9 +33,22 @@ static void AddHeading(std::vector<HelpLine>* lines, const char* key) {
     lines->push_back({Text(key)});
 }
 
-// What is done in menus, and what a host types.
+static void AddAction(std::vector<HelpLine>* lines, int command) {
+    const InputAction& action = inp_GetAction(command);
+    std::string keys = inp_FormatBinding(command);
+    if (!keys.empty()) lines->push_back({text_GetKeyHelpString("Text", action.name, action.display.c_str()), keys});
+}
+
+// They stand there in place of their groups.
+static constexpr int MATCH_ACTIONS[] = {ACTION_CHAT, ACTION_TEAM_CHAT, ACTION_KILL_LIST};
+
+// They do nothing in a match.
+static constexpr int LONE_ACTIONS[] = {ACTION_SAVE, ACTION_LOAD, ACTION_PAUSE, ACTION_SCORE_PANEL};
+
+// What others are for, what is done in menus, and what a host types.
 static void AddMatchHelp(std::vector<HelpLine>* lines) {
     AddHeading(lines, "GROUP_MATCH");
+    for (int command : MATCH_ACTIONS) AddAction(lines, command);
     bool hasSides = game_IsTeamGame() && !gametype_IsCoop(game_Start.game_type);
     if (hasSides) lines->push_back({Text("MATCH_SIDES"), Text("MATCH_SIDES_HOW")});
     lines->push_back({Text("MATCH_WEAPONS"), Text("MATCH_WEAPONS_HOW")});
@@ -53,10 +66,9 @@ static std::vector<HelpLine> HelpLines() {
         AddHeading(&lines, heading);
         for (int command = 1; command < INPUT_ACTIONS; ++command) {
             const InputAction& action = inp_GetAction(command);
-            bool listed = action.group == group && !(action.flags & AF_NOT_BY_KEY);
-            std::string keys = listed ? inp_FormatBinding(command) : "";
-            if (!keys.empty())
-                lines.push_back({text_GetKeyHelpString("Text", action.name, action.display.c_str()), keys});
+            if (action.group != group || action.flags & AF_NOT_BY_KEY) continue;
+            bool leftOut = std::ranges::count(MATCH_ACTIONS, command) || std::ranges::count(LONE_ACTIONS, command);
+            if (!game_Role.network_game || !leftOut) AddAction(&lines, command);
         }
     }
     return lines;

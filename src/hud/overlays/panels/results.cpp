@@ -74,7 +74,9 @@ static std::string Headline() {
     if (BestTwoTie()) return hud_Text("STROVER35");
     if (!game_IsTeamGame())
         return result.names[0].empty() ? "" : txt_Fill(hud_Text("STROVER_PLAYERWIN"), {result.names[0]});
-    return result.winner >= 1 && result.winner <= 4 ? hud_Text(TEAM_WINS[result.winner - 1]) : "";
+    int winner = client_FindWinner(result);
+    if (winner >= 1 && winner <= 4) return hud_Text(TEAM_WINS[winner - 1]);
+    return IsCoop() ? "" : hud_Text("STROVER34");
 }
 
 static std::string WinnerLine() {

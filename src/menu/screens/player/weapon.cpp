@@ -7,6 +7,7 @@
 #include "game/role.h"
 #include "game/settings/profile.h"
 #include "game/text/gametext.h"
+#include "hud/elements/elements.h"
 #include "hud/toolkit/draw.h"
 #include "input/input.h"
 #include "menu/ingame.h"
@@ -150,7 +151,7 @@ void weaponscr_Refresh() {
 void weaponscr_Tick() {
     if (!mainmenu_IsInGameMenu(WEAPON.screen) || !player_Local) return;
     if (player_Local->flags & DCB_DEAD) return mainmenu_RequestCloseInGameMenu();
-    int wait = client_State.waits.start_countdown ? 0 : client_State.waits.armory;
-    WEAPON.Enable("ACCEPT", !wait);
-    WEAPON.SetText("ARMORY_WAIT", wait ? txt_Fill(hud_Text("STROVER_USEARMORYD", "!ArmoryDelay %d"), {wait}) : "");
+    std::string wait = hud_ArmoryWaitText();
+    WEAPON.Enable("ACCEPT", wait.empty());
+    WEAPON.SetText("ARMORY_WAIT", wait);
 }

@@ -112,11 +112,23 @@ void client_OnQuality(const QualityMessage& message) { client_State.server_quali
 
 // --- The end
 
+int client_FindWinner(const GameOverResult& result) {
+    int type = game_Start.game_type;
+    bool fourSides = gametype_MayHaveFourSides(type) && game_Match.mp_numteams == 4;   // two results are known
+    bool mostWins = gametype_HasSides(type) && !gametype_HasTargets(type) && !fourSides;
+    if (result.winner || result.tie || !mostWins) return result.winner;
+    auto [blue, red] = result.side_results;
+    return blue == red ? 0 : blue > red ? 1 : 2;
+}
+
 enum Outcome { OUTCOME_DRAWN, OUTCOME_WON, OUTCOME_LOST };
 
 static Outcome OutcomeFor(const GameOverResult& result, int team) {
     if (result.tie) return OUTCOME_DRAWN;
-    if (game_IsTeamGame()) return !result.winner ? OUTCOME_DRAWN : result.winner == team ? OUTCOME_WON : OUTCOME_LOST;
+    if (game_IsTeamGame()) {
+        int winner = client_FindWinner(result);
+        return !winner ? OUTCOME_DRAWN : winner == team ? OUTCOME_WON : OUTCOME_LOST;
+    }
     bool shared = !result.names[1].empty() && result.results[0] == result.results[1];
     if (result.own_row > shared) return OUTCOME_LOST;
     return shared ? OUTCOME_DRAWN : OUTCOME_WON;
