@@ -1,9 +1,11 @@
 // What the world gives to a guest: vehicles from a bay, and what lies on the ground.
 #include "audio/voices/voices.h"
+#include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
 #include "combat/weapons/slots/rounds.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
+#include "core/math/distance.h"
 #include "game/actions/actions.h"
 #include "menu/core/gamemenu.h"
 #include "menu/ingame.h"
@@ -170,6 +172,33 @@ TEST(Armory, AGuestChoosesAndTheHostArmsThem) {
     EXPECT_EQ(guest.Ask([] { return mnu_Menu->Find<_StaticWnd>("WEAPON", "ARMORY_WAIT")->GetText().substr(0, 10); }),
               "Armory in ");
     EXPECT_FALSE(guest.Ask([] { return mnu_Menu->FindWindow("WEAPON", "ACCEPT")->IsEnabled(); }));
+}
+
+TEST(Armory, TheWaypointKeyLeadsEachSideToItsOwnFirst) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "skerry_tkoth.bms", .lines = "startdelay 0\n"});
+    PartyMember& guest = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(host) && IsPlaying(guest); }, 120));
+    party.Tick(62);
+    auto metresToGoal = [](PartyMember& member) {
+        return member.Ask([] {
+            const DCB* goal = player_Goals.selected;
+            bool isArmory = goal && goal->item && goal->item->attrib & ITEM_ARMORY;
+            return isArmory ? math_ToFloat(math_Distance2D(goal->pose.position, player_Local->pose.position)) : 0;
+        });
+    };
+    for (PartyMember* member : {&host, &guest}) {
+        EXPECT_EQ(metresToGoal(*member), 0) << "first comes the hill";
+        float metres[2];
+        for (float& away : metres) {
+            member->Press(ACTION_NEXT_WAYPOINT);
+            party.Tick(2);
+            away = metresToGoal(*member);
+        }
+        EXPECT_GT(metres[0], 0) << member->Name();
+        EXPECT_LT(metres[0], 25) << member->Name();
+        EXPECT_GT(metres[1], 40) << member->Name();
+    }
 }
 
 TEST(Armory, NewPlayersComeWithGrenadesWhereTheMatchAllowsThem) {

@@ -67,6 +67,33 @@ TEST_F(Watching, TheirCameraFliesWithTheirKeysAndTheHostTellsThemWhatIsThere) {
     EXPECT_LT(Metres(PlaceOf(*host, HandleOf(*watcher)) - PlaceOf(*host, HandleOf(*host))), 5);
 }
 
+TEST_F(Watching, TheirCameraTurnsWithThePlayerWhomTheyFollow) {
+    Begin("arena_dm.bms");
+    watcher->Press(ACTION_SPECTATOR_NEXT);
+    party.Tick(2);
+    auto beside = [&] {   // degrees
+        Angle camera = watcher->Ask([] {
+            cam_UpdateView();
+            return cam_View.pose.yaw;
+        });
+        return (camera - host->Ask([] { return player_Local->pose.yaw; })) / ANGLE_DEGREE;
+    };
+    for (int turn : {25, 90, -130}) {
+        host->Ask([](int degrees) { player_Local->pose.yaw += degrees * ANGLE_DEGREE; }, turn);
+        party.Tick(62);
+        EXPECT_NEAR(beside(), 0, 1) << turn;
+    }
+    watcher->Hold(ACTION_TURN_LEFT);
+    party.Tick(32);
+    watcher->Hold(ACTION_TURN_LEFT, false);
+    party.Tick(2);
+    int chosen = beside();
+    EXPECT_GT(chosen, 20);
+    host->Ask([] { player_Local->pose.yaw += ANGLE_QUARTER; });
+    party.Tick(62);
+    EXPECT_NEAR(beside(), chosen, 1) << "they look from the side that they chose";
+}
+
 TEST_F(Watching, TheyAreNamedAsWatchersAndCountForNobody) {
     Begin("arena_tdm.bms");
     EXPECT_TRUE(host->HasRead("Vic has come to watch."));

@@ -78,6 +78,23 @@ TEST_F(ArmoryGoals, ThePointerBeginsWithTheNearestOnceThePlayerIsThere) {
     player_Goals = {};
 }
 
+TEST_F(ArmoryGoals, AfterTheHillComesTheNearestThatTheSideMayUse) {
+    test_LoadItems("begin \"Armory\"\n id 2142\n type 2\n attrib: Armory\nend\n"
+                   "begin \"Hill\"\n id 6026\n type 4\nend\n");
+    player_Local = Join(2)->player;
+    DCB *far = Make(2142), *enemys = Make(2142), *near = Make(2142), *hill = Make(6026);
+    far->pose.position.x = -90 * FIXED_ONE;
+    near->pose.position.x = 50 * FIXED_ONE;
+    enemys->team = 1;
+    player_ListGoalsByType();
+    player_UpdateGoal();
+    for (const DCB* goal : {hill, near, far, enemys, hill}) {
+        EXPECT_EQ(player_Goals.selected, goal);
+        player_CycleGoal(1);
+    }
+    player_Goals = {};
+}
+
 using TargetGoals = MatchTest;
 
 TEST_F(TargetGoals, ThePointerLeavesADestroyedTargetForTheNextThatStands) {

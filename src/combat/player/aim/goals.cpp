@@ -10,6 +10,7 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/seats/seats.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <span>
@@ -51,6 +52,18 @@ template <class Test> static DCB* NextGoal(const DCB* from, int direction, Test 
     return nullptr;
 }
 
+static bool IsArmory(const DCB* goal) { return goal && goal->item && goal->item->attrib & ITEM_ARMORY; }
+
+// They end the list: first the nearest of those that the player may use.
+static void SortArmories() {
+    auto rank = [](const DCB* goal) {
+        bool useless = (goal->flags & DCB_HIDDEN) || dcb_RefusesUser(goal, player_Local);
+        return std::pair(useless, math_Distance2D(goal->pose.position, player_Local->pose.position));
+    };
+    std::vector<DCB*>& list = player_Goals.list;
+    if (player_Local) std::ranges::stable_sort(std::ranges::find_if(list, IsArmory), list.end(), {}, rank);
+}
+
 static bool Any(const DCB*) { return true; }
 static bool IsTarget(const DCB* goal) { return goal->item->attrib & ITEM_SD; }
 
@@ -62,6 +75,7 @@ static bool IsCompleted(const DCB* goal) {
 void player_CycleGoal(int direction) {
     ASSERT(direction == 1 || direction == -1);
     PlayerGoals& g = player_Goals;
+    if (!IsArmory(g.selected)) SortArmories();   // from one to the next the order stays: each has its turn
     DCB* next = g.list.size() < 2 ? nullptr : NextGoal(g.selected, direction, Any);
     if (!next) return;
     bool targets = game_Role.network_game && gametype_HasTargets(game_Start.game_type);
@@ -122,12 +136,6 @@ static DCB* SelectNearest(uint32_t skippedFlags) {
     return nearest;
 }
 
-// Where nothing else is listed: their own, not the enemy's.
-static void SelectNearestArmory() {
-    DCB* nearest = player_Local ? FindNearest({&player_Goals.selected->item->id, 1}, DCB_HIDDEN) : nullptr;
-    if (nearest) player_Goals.selected = nearest;
-}
-
 DCB* player_FindNearestGoal() { return SelectNearest(DCB_HIDDEN); }
 DCB* player_UpdateNearestGoal() { return SelectNearest(0); }
 
@@ -175,11 +183,11 @@ void player_UpdateGoal() {
         player_FindNearestGoal();
     } else if (!g.selected) {
         if (player_Local && player_Local->flags & DCB_HIDDEN) return;   // they have yet to come in
+        SortArmories();   // where nothing else is listed, the pointer begins with one
         g.selected = g.list.front();
         player_SkipHiddenGoals();
         bool own = player_Local && g.selected->team == player_Local->team;
         if (own) player_CycleTargetGoal(1);   // where there are targets, to the enemy's
-        if (g.selected->item->attrib & ITEM_ARMORY) SelectNearestArmory();
     } else if (gametype_IsCoop(game_Start.game_type) && g.selected != g.list.back()) {
         bool fulfilled = false;
         player_GoalConditionsMet(g.selected, &fulfilled);

@@ -10,6 +10,7 @@
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 ViewCamera cam_View;
 Fixed sim_FrameFraction = FIXED_ONE;
@@ -38,7 +39,8 @@ FixedPose sim_GetDrawPose(const FixedPose& a, const FixedPose& b) {
 void cam_SetTarget(DCB* object, int mode) {
     if (object != cam_View.target) {
         cam_View.target = object;
-        cam_View.chaseYaw = cam_View.followYaw = object ? object->pose.yaw : 0;
+        cam_View.chaseYaw = cam_View.previousYaw = object ? object->pose.yaw : 0;
+        cam_View.followYaw = cam_View.followedYaw = cam_View.chaseYaw;
         cam_View.chasePitch = cam_View.previousPitch = object ? object->pose.pitch : 0;
         cam_View.chaseDistance = cam_View.previousDistance = 0;
     }
@@ -67,6 +69,7 @@ void cam_TickChase() {
     for (Fixed* shake : {&cam_View.shake.x, &cam_View.shake.y, &cam_View.shake.z}) *shake -= *shake / 8;
     const DCB* target = cam_View.target;
     if (!target) return;
+    cam_View.previousYaw = cam_View.chaseYaw;
     cam_View.chaseYaw += (target->pose.yaw - cam_View.chaseYaw) / 6;
     cam_View.previousPitch = cam_View.chasePitch;
     cam_View.chasePitch += (target->pose.pitch - cam_View.chasePitch) / 6;
@@ -110,8 +113,11 @@ static void Chase(const DCB* target, const FixedPose& pose) {
     cam_View.pose = {KeepOffWalls(math_PointAhead(behind, -distance)), pose.yaw, pitch, 0};
 }
 
-// Whom a vehicle carries is followed from outside of it.
+// It turns with them, from whichever side they are watched, so that one sees what they look at. Whom a vehicle carries
+// is followed from outside of it.
 static void Follow(const DCB* target, const FixedPose& pose) {
+    Angle heading = Interpolate(cam_View.previousYaw, cam_View.chaseYaw);   // their own comes in jerks over the network
+    cam_View.followYaw += heading - std::exchange(cam_View.followedYaw, heading);
     const DCB* vehicle = VehicleOf(target);
     Fixed distance = cam_View.followDistance + (vehicle ? vehicle->size * 2 : 0);
     FixedPose eyes{EyesOf(target, pose), cam_View.followYaw, cam_View.followPitch, 0};

@@ -26,9 +26,10 @@ struct ViewCamera {
     FixedVec shake;      // decays by itself; explosions and engines add to it
     Angle chaseYaw = 0, chasePitch = 0;
     Fixed chaseDistance = 0;
-    Angle previousPitch = 0;   // of the chase camera at the start of the tick, as is the distance
+    Angle previousYaw = 0, previousPitch = 0;   // of the chase camera at the start of the tick, as is the distance
     Fixed previousDistance = 0;
     Angle followYaw = 0, followPitch = 0;   // of a spectator who follows another player: they turn it themselves
+    Angle followedYaw = 0;                  // the chase camera's, when this one last turned with it
     Fixed followDistance = 4 * FIXED_ONE;
 };
 extern ViewCamera cam_View;
