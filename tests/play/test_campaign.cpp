@@ -9,6 +9,7 @@
 #include "missions/save/save.h"
 #include "server/rules/missionscore.h"
 #include "support/missions/campaign.h"
+#include "support/window.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
@@ -192,7 +193,10 @@ const std::vector<Ending> ENDINGS = {
      {"The harbour is yours", "Their ship is close", "The harbour is lost"}},
 };
 
-class Campaign : public testing::TestWithParam<Ending> {};
+class Campaign : public testing::TestWithParam<Ending> {
+protected:
+    static void SetUpTestSuite() { test_CloseWindow(); }
+};
 
 TEST_P(Campaign, Ends) {
     const Ending& ending = GetParam();
@@ -218,6 +222,18 @@ TEST_P(Campaign, Ends) {
 }
 
 // Each step ends with a save, which a fresh start loads; nothing is said or counted twice.
+// How many of its first steps an ending before it has, too: there they are saved.
+static size_t CountShared(const Ending& ending) {
+    size_t most = 0;
+    for (const Ending& other : ENDINGS) {
+        if (std::string_view(other.name) == ending.name) break;
+        if (std::string_view(other.mission) != ending.mission) continue;
+        auto differs = std::ranges::mismatch(ending.steps, other.steps).in1;
+        most = std::max(most, static_cast<size_t>(differs - ending.steps.begin()));
+    }
+    return most;
+}
+
 TEST_P(Campaign, EndsTheSameWhenSavedAtEachStep) {
     const Ending& ending = GetParam();
     PlayedGame game(ending.mission, 0, 0);
@@ -226,10 +242,12 @@ TEST_P(Campaign, EndsTheSameWhenSavedAtEachStep) {
     Walker walker(&game);
     walker.invincible = ending.invincible;
     const Walk& walk = walker.walk;
-    for (const WalkStep& step : ending.steps) {
-        walker.Run({step});
-        ASSERT_EQ(walk.failed, "") << &step - ending.steps.data() + 1;
+    const size_t shared = CountShared(ending);
+    for (size_t i = 0; i < ending.steps.size(); ++i) {
+        walker.Run({ending.steps[i]});
+        ASSERT_EQ(walk.failed, "") << i + 1;
         if (game_Session.game_over) break;
+        if (i < shared) continue;
         mission_Score.saves_left = 1;
         ASSERT_TRUE(save_SaveToSlot(1, ""));
         game_Start.save_slot = 1;

@@ -7,3 +7,5 @@ void test_OpenWindow() {
     if (!win_Sdl()) main_OpenWindow();
     for (int signal : {SIGTERM, SIGINT}) std::signal(signal, SIG_DFL);
 }
+
+void test_CloseWindow() { win_Destroy(); }

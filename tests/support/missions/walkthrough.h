@@ -25,6 +25,8 @@ struct WalkStep {
     const char* message = nullptr;
     int seconds = 60;   // after which the step has failed
     int seat = 0;       // to board: as the number keys choose them, from 0: driver, gunner, passengers
+
+    bool operator==(const WalkStep&) const = default;
 };
 
 struct Walk {
