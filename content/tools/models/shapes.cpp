@@ -106,7 +106,7 @@ Mesh shape_Rock(Vec3 low, Vec3 high, int cuts, uint32_t seed) {
     return mesh;
 }
 
-// From 0 to 1, the same for the same place.
+// From 0 to 1, the same for the same place. The rocks' beds have their looks from these very numbers.
 static float Chance(int x, int y, int z) {
     uint32_t h = static_cast<uint32_t>(x) * 0x9e3779b1u ^ static_cast<uint32_t>(y) * 0x85ebca6bu ^
                  static_cast<uint32_t>(z) * 0xc2b2ae35u;
@@ -134,7 +134,7 @@ static MeshCorner OnFace(const MeshFace& face, Vec3 at) {
     float toC = math_Dot(math_Cross(b.at - a.at, in), cross) / area;
     return {at, a.u + toB * (b.u - a.u) + toC * (c.u - a.u), a.v + toB * (b.v - a.v) + toC * (c.v - a.v)};
 }
-// Where a way from the middle of a convex body leaves it.
+// The face through which a way from the middle leaves a convex body, and where.
 static const MeshFace& FaceToward(const Mesh& body, Vec3 middle, Vec3 way) {
     auto nearness = [&](const MeshFace& face) {
         Vec3 normal = mesh_Normal(face);
