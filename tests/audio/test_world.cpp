@@ -3,6 +3,7 @@
 #include "audio/banks/sets.h"
 #include "audio/mixer/reverb.h"
 #include "audio/music/script/script.h"
+#include "audio/sources/bodies.h"
 #include "audio/stage.h"
 #include "audio/voices/radio.h"
 #include "audio/voices/voices.h"
@@ -254,6 +255,21 @@ TEST(Heard, Direction) {
     snd_Play3D(snd_FindSound("TONE"), truck->pose.position, truck);
     truck->pose.position = InSky(0, -10);
     EXPECT_GT(lead(stage.Loops(9, [](int) {}).Part(0.05, 1)), 8);
+}
+
+TEST(Heard, AMachineInACornerOfItsHouse) {
+    Stage stage;
+    stage.Empty();
+    DCB* house = stage.game.FindStatic(HOUSE_SSN);
+    house->pose = {InSky(1)};
+    house->flags &= ~DCB_MATRIX_SET;
+    house->item->loops[PROFILE_LOOP_1] = snd_FindSound("TONE");
+    std::vector<GpmUserpoint>& points = house->model->userpoints;
+    points.push_back({.position = {0, 10 * FIXED_ONE, 0}, .name = "SOUND"});
+    house->item->sound_point = static_cast<int>(points.size());
+    Recording heard = stage.Loops(9, [&](int) { snd_LoopAmbience(house, /*turnTicks=*/2); }).Part(0.05, 1);
+    points.pop_back();
+    EXPECT_GT(heard.Level(0) - heard.Level(1), 8);
 }
 
 // By hand: a tone at half scale from ahead has -16.7 dB at volume 255, and falls by 40 log (volume / 255). The volume
