@@ -19,6 +19,7 @@
 #include "support/soundmeter.h"
 #include "support/support.h"
 #include "world/env/environment.h"
+#include "world/models/pose/person.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/mission/tables.h"
@@ -427,10 +428,19 @@ TEST(Heard, ASecondRadioVoicePlaysBesideTheFirst) {
     radio_Update();
     EXPECT_FALSE(test_IsSounding("T0"));
 
+    auto nod = [] {
+        Mat4 posed[MODEL_SUB_OBJECTS];
+        person_PoseSubObjects(*player_Local, player_Local->model->levels[0], posed);
+        return posed[PART_HEAD].m[2][1];
+    };
+    float still = nod();
     EXPECT_TRUE(radio_PlayOwnFile("T7.wav", player_Local));
-    EXPECT_GT(stage.recorder.Take(1.1).LevelAt(ToneHertz(7)), -26);
+    EXPECT_GT(stage.recorder.Take(0.5).LevelAt(ToneHertz(7)), -26);
+    EXPECT_GT(std::abs(nod() - still), 0.02f);
+    stage.recorder.Take(0.6);
     radio_Update();
     EXPECT_EQ(radio_State.own_sample, nullptr);
+    EXPECT_EQ(nod(), still);
 
     file_SetPreferDisk(false);   // as in the program
     EXPECT_FALSE(radio_PlayOwnFile("T7.wav", player_Local));

@@ -1,5 +1,5 @@
-// The radio: one voice at a time on its own channel, which follows its speaker. The mixer meters that channel, for
-// lips and the HUD (mix_GetVoiceLevel).
+// The radio: one voice at a time on its own channel, which follows its speaker. The mixer meters that channel
+// (mix_GetVoiceLevel).
 // Safe without a device.
 // The game itself does not call radio_PlayFile.
 #pragma once
