@@ -13,7 +13,6 @@
 #include "world/models/files/vectors.h"
 #include "world/objects/classes/ctrlreg.h"
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
