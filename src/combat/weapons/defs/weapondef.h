@@ -143,7 +143,7 @@ struct WeaponDef {
     int heat_per_shot = 0, heat_cool = 0;   // the second a tick
     std::string heat_effect;   // only its threshold counts: what smokes is the particle of the action "overheated"
     Fixed heat_threshold = 0;
-    SndTrigSet* heat_sound = nullptr;   // as it begins to smoke
+    SndTrigSet* heat_sound = nullptr;   // a loop, while it smokes
 
     // --- scope and sights
     int zero_count = 0, zero_step = 0, zero_default = 0,

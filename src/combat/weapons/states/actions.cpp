@@ -82,13 +82,11 @@ void act_ShowText(const ActionDef* action, const DCB* owner) {
     if (!action->text.empty() && owner == player_Local) hud_SetMessageLine(action->text);
 }
 
-void wpn_AddHeat(WeaponSlot* slot, const DCB* owner) {
+void wpn_AddHeat(WeaponSlot* slot) {
     const WeaponDef* w = slot->weapon;
     if (!w || !w->heat_per_shot || !w->heat_cool) return;
-    bool smoked = wpn_GetHeatLevel(slot) > w->heat_threshold;
     slot->overheat_end = std::max(slot->overheat_end, game_TickCount) + w->heat_per_shot / w->heat_cool + 1;
     if (wpn_GetHeatLevel(slot) > HEAT_MOST) slot->overheat_end = game_TickCount + (HEAT_MOST + 1) / w->heat_cool + 1;
-    if (!smoked && wpn_GetHeatLevel(slot) > w->heat_threshold) snd_Play3DAt(w->heat_sound, owner->pose.position);
 }
 
 void act_PushBackTank(const ActionDef* action, DCB* owner) {
@@ -120,5 +118,5 @@ void act_RunDefault(ActionDef* action, WeaponSlot* slot, DCB* owner) {
         slot->sound_counter = static_cast<int8_t>(std::min(counter, 127));
         act_PushBackTank(action, owner);
     }
-    if (slot->state == WS_RECOIL) wpn_AddHeat(slot, owner);
+    if (slot->state == WS_RECOIL) wpn_AddHeat(slot);
 }

@@ -12,7 +12,7 @@ void act_PlaySound(const ActionDef* action, DCB* owner, FixedVec position);
 void act_PlayEndSound(const ActionDef* action, DCB* owner, FixedVec position);   // with its repeats
 void act_PulseRegister(const ActionDef* action);                                 // once, if it names one
 void act_ShowText(const ActionDef* action, const DCB* owner);
-void wpn_AddHeat(WeaponSlot* slot, const DCB* owner);         // of one shot
+void wpn_AddHeat(WeaponSlot* slot);                           // of one shot
 void act_PushBackTank(const ActionDef* action, DCB* owner);   // when they fire the gun of one
 
 // Particles. A slot keeps one effect, which then follows its muzzle and keeps the next from starting.

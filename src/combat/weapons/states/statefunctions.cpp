@@ -207,7 +207,7 @@ void wpn_std_recoil(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     bool inView = IsLocal(owner) && (game_Options.show_gun & 1) && owner->mount_kind != MOUNT_GUNNER;
     if (!inView && PhaseOf(slot) != PHASE_DONE) act_SpawnParticle(action, slot, owner, EFFECT_LEFT_ALONE);
     slot->phase = PHASE_DONE;
-    wpn_AddHeat(slot, owner);
+    wpn_AddHeat(slot);
     if (IsLocal(owner) && !loaded) return AfterLastRound(slot, owner);   // at once, without the delay
     slot->countdown = action->delay;
     if (!IsLocal(owner)) return;
