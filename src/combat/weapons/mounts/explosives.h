@@ -13,7 +13,6 @@ struct NamedAmmo {
     int claymore = 0, claymoreshrapnel = 0, claymorekillzone = 0;
     int AV_Mine = 0, AV_Minekillzone = 0;
     int kz_OrganicBlast = 0, kz_MItemBlast = 0;
-    int kz_DebrisBlast = 0, kz_M406HE = 0;   // nothing of the game sets these off
 };
 extern NamedAmmo wpn_NamedAmmo;
 void wpn_FindNamedAmmo();   // by wpn_ResolveMissionRefs
