@@ -138,8 +138,7 @@ static void HoldBinoculars() {
         mrclippy_OnEvent(p.binoculars_asked ? TIP_BINOCULARS_ON : TIP_BINOCULARS_OFF);
     p.binoculars_before = p.binoculars_asked;
     bool outside = cam_View.mode == CAMERA_CHASE;   // they see their vehicle, not what they hold
-    bool blocked = outside || player_Local->flags & (DCB_DEAD | DCB_NO_OPTICS) || game_IsPaused() ||
-                   player_Controls.bits & INPUT_MOVES;
+    bool blocked = outside || player_Local->flags & DCB_DEAD || game_IsPaused() || player_Controls.bits & INPUT_MOVES;
     p.binoculars = p.binoculars_asked && !blocked;
 }
 
