@@ -113,7 +113,7 @@ struct ServerPlayerSlot {
     int32_t request3_value = 0;              // not 0: medics learn of them only when they call
 
     bool is_spectator = false;
-    uint8_t spectator_view[2] = {};
+    bool spectator_view = false;   // they watch, and cannot be seen
     uint8_t remembered_team = 0;   // for which a spectator plays the next mission; 0: they go on watching
     // Whom the host trusts. Nothing in the game says so of anybody; tests do.
     bool no_punt = false;
