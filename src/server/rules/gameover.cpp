@@ -141,7 +141,8 @@ void server_GameOver(int winner) {
 
     int type = game_Start.game_type;
     bool countsWins = type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || type == GAMETYPE_CTF;
-    LogResult(ranked, countsWins && winner >= 1 && winner <= 4 ? ++server_State.team_wins[winner] : 0);
+    int wins = countsWins && winner >= 1 && winner <= 4 ? ++server_State.team_wins[winner] : 0;
+    LogResult(ranked, wins);
     game_Session.game_over = true;
     if (game_Role.network_game)
         server_State.end_countdown = NETWORK_END_FRAMES;
