@@ -25,11 +25,11 @@ struct ServerSession {
     bool locked = false;                 // takes no new players
     bool lists_players = false;          // in the announcement to the online service
     bool has_reported = false;           // this program's identity, to the statistics host
-    uint32_t player_password_seed = 0;   // server_PlayerPassword is asked of everybody; 0: it is not
+    uint32_t player_password_seed = 0;   // server_PlayerPassword is asked of everybody; 0, as in every game: it is not
     bool last_game = false;              // the session ends after this one
-    bool cease_fire = false;
-    int32_t games_ended = 0, team_wins[5] = {};
-    int32_t last_game_type = 0;   // of the mission before
+    bool cease_fire = false;             // nothing in the game declares one
+    int32_t games_ended = 0, team_wins[5] = {};   // the server log tells them
+    int32_t last_game_type = 0;                   // of the mission before
     std::vector<ServerSquad> squads;
 };
 

@@ -36,9 +36,10 @@ struct MatchRules {
     int puntvote = 0;   // players may vote others out
     float votepercent = 0.5f;
     int votenumplayersreq = 3;
-    int changeteam = 1;   // players may choose and change their side
-    int changeteaminterval = 60, changeteampenalty = 0, changeteamdelay = 0;   // seconds
-    int startdelay = 10;                                                       // seconds
+    int changeteam = 1;                                 // players may choose and change their side
+    int changeteaminterval = 60, changeteamdelay = 0;   // seconds between two changes; until they come back
+    int changeteampenalty = 0;                          // for operators' programs; no rule reads it
+    int startdelay = 10;                                // seconds
     int dominpingcheck = 0, minping = 0;
     int domaxpingcheck = 0, maxping = 500;   // milliseconds
     int maxfriendlykills = 5;
@@ -123,7 +124,7 @@ struct GameSettings : VideoOptions, MatchRules {
     int remote_admin_port = 0;   // 0: no console
     int farp_reuse_time = 60;    // seconds
     // Keys "avail_class_medic" ...: 0 never, 1 always, 2 as the mission says.
-    int avail_class[10] = {0, 0, 0, 0, 0, 1, 1, 1, 1, 1};
+    int avail_class[10] = {0, 0, 0, 0, 0, 2, 2, 2, 2, 2};
     // Keys "avail_wpn_" and the weapon's name: 0 never, 1 always, 2 from the armory, 3 as the mission says.
     std::map<std::string, int> avail_wpn;
 
