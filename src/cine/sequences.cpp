@@ -116,6 +116,7 @@ static void BuildEpilog(int t) {
     line(281, 208, "STREPILOG_ENEMYUNITS", stats_EnemiesKilled(), score.enemy_total);
     line(341, 256, "STREPILOG_TEAMUNITS", stats_TeamLosses(1));
     line(401, 304, "STREPILOG_FRIENDLYUNITS", stats_TeamLosses(0));
+    if (std::string result = overlay_GetWinText(); !result.empty()) AddText(t + 461, 400, result);
     AddText(t + 521, 700, Text("STREPILOG_KEYINFO"));
 }
 
