@@ -9,7 +9,8 @@
 
 static bool IsRead(std::string_view text) {
     for (const CineEvent* e = cine_Player.head; e; e = e->next)
-        if (e->GetTypeId() == CINE_TEXT_FADE && static_cast<const CineEventTextFade*>(e)->text == text) return true;
+        if (e->GetTypeId() == CINE_EPILOG_COUNTER && static_cast<const CineEventEpilogCounter*>(e)->line.label == text)
+            return true;
     return false;
 }
 
