@@ -172,6 +172,7 @@ static std::vector<Setting> Table() {
         SWITCH(mp_permanent_death),
         SWITCH(mp_allowsniperscopezoom),
         SWITCH(mp_gpsicons),
+        SWITCH(enemy_tags),
         SWITCH(mptodcontinuity),
         SWITCH(mphostpuntplayerswithsamepcids),
         SWITCH(balance_join),

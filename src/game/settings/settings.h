@@ -56,7 +56,8 @@ struct MatchRules {
         spawnregulator_lfp = 0;   // seconds between two players at a spawn point; at an ordered one
     int mp_permanent_death = 0;
     int mp_allowsniperscopezoom = 0;
-    int mp_gpsicons = 1;
+    int mp_gpsicons = 1;   // maps show who and what moves
+    int enemy_tags = 0;    // players read the names of their enemies, too, and see them on the map
     int mp_numteams = 2;
     int destroybuild = 1;           // blasts damage buildings in network games
     int flare_effectiveness = 3;    // 1 to 4: how often the flares of computer pilots fool a player's missile

@@ -86,9 +86,13 @@ void client_OnSessionRecordPiece(const SessionRecordPieceMessage& piece) {
     record.Seek(RULES);
     int32_t rules = record.I32(), unlimitedVehicles = record.I32();
     std::string server = record.Text(TEXT), mission = record.Text(TEXT);
+    record.Skip(TEXT);
+    bool gpsIcons = record.U8(), enemyTags = record.U8();
     if (record.Failed()) return;
     game_Match.mpattrib = rules;
     game_Match.unlimited_vehicles = unlimitedVehicles != 0;
+    game_Match.mp_gpsicons = game_Start.gps_icons = game_Options.gps_icons = gpsIcons;
+    game_Match.enemy_tags = enemyTags;
     client_State.server_name = text_Printable(server);
     TakeMissionFile(mission);
 }
