@@ -67,7 +67,7 @@ void server_Start() {
 
 void server_ResetSession() {
     server_State.frame = 1;
-    server_State.squads.clear();
+    lpool_Free(&server_State.squads);
     if (!game_Role.host) return;
     stats_ResetRecord(&stats_Server);
     stats_ResetRecord(&stats_Mission);
