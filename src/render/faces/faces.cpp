@@ -27,6 +27,7 @@ static constexpr float BLEND_STEP = 0.125f;   // a tick
 static constexpr uint32_t LOOK_FRAMES = 64;   // the eyes turn elsewhere
 static constexpr Fixed OUT_OF_SIGHT = 0x40000000;
 static constexpr Fixed CLOSE = 0x14000;   // drawn anew in every frame, others in one of four
+static constexpr Fixed FINE = 8 << 16;    // from further off nobody sees that creases move: the model's own serve
 
 FaceTextures face_Textures;
 
@@ -243,8 +244,10 @@ static void AssignTargets() {
     for (int i = 0; i < faces.instanceCount; ++i) {
         FaceInstance& face = *order[i];
         int slot = i < FACE_TARGETS && face.distance < OUT_OF_SIGHT ? i : -1;
+        bool fine = face.distance < FINE;
         face.active = slot >= 0;
-        face.slotChanged = face.active && slot != face.targetSlot;
+        face.slotChanged = face.active && (slot != face.targetSlot || fine != face.fine);
+        face.fine = fine;
         face.targetSlot = slot;
     }
 }
@@ -266,7 +269,7 @@ static void RenderFace(const FaceInstance& face) {
     grm_SelectGestures(face.mesh, EXPRESSIONS[face.previous].name, EXPRESSIONS[face.current].name);
     grm_SetEyeOffset(face.mesh, face.eyeX * 0.02f, face.eyeY * 0.01f);
     const FaceTextures& target = faces.targets[face.targetSlot];
-    DrawInto(target.detail, face, /*detail=*/true);
+    if (face.fine) DrawInto(target.detail, face, /*detail=*/true);
     DrawInto(target.base, face, /*detail=*/false);
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
 }
@@ -283,10 +286,12 @@ void face_BindTextures(uint16_t handle) {
     const FaceInstance* face = face_Get(handle);
     ASSERT(!face || !face->active || (face->targetSlot >= 0 && face->targetSlot < FACE_TARGETS));
     face_Textures = face && face->active ? faces.targets[face->targetSlot] : FaceTextures{};
+    if (face && !face->fine) face_Textures.detail = nullptr;
     render_CurrentState().replacement = face_Textures.base;
+    render_CurrentState().normals = face_Textures.detail;
 }
 
 void face_UnbindTextures() {
     face_Textures = {};
-    render_CurrentState().replacement = nullptr;
+    render_CurrentState().replacement = render_CurrentState().normals = nullptr;
 }

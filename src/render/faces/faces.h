@@ -1,6 +1,6 @@
 // Living faces. A person's face has a mesh (grm.h), an expression that changes now and then, and eyes that wander.
 // The three faces nearest to the camera are drawn into pictures of 256, 128 and 64 pixels, which take the place of the
-// face in their persons' models.
+// face in their persons' models. From close by, so is the fine structure of their skin (content/effects/face.fx).
 //
 //     face_ResetInstances     at mission start, before the people are set up
 //     face_AttachToObject     for each person; the handle is DCB::face
@@ -34,6 +34,7 @@ struct FaceInstance {
     bool active = false;        // it has a picture in this frame
     int targetSlot = -1;        // 0 to 2
     bool slotChanged = false;   // the picture is not its own yet
+    bool fine = false;          // so near that the skin's structure has a picture, too
     DCB* owner = nullptr;
     Fixed x = 0, y = 0;   // where the owner is
     Fixed distance = 0;   // from the camera
