@@ -1,9 +1,12 @@
 // People's faces: gestures, and who has one.
+#include "combat/weapons/slots/slots.h"
 #include "core/files/files.h"
 #include "core/math/fixed.h"
 #include "game/role.h"
 #include "gfx/ghw/ghw_fixture.h"
 #include "gfx/ghw/resource/target.h"
+#include "net/client/talk/calls.h"
+#include "net/messages/talk.h"
 #include "render/faces/faces.h"
 #include "render/faces/grm.h"
 #include "render/frame/frame.h"
@@ -232,4 +235,27 @@ TEST(PlayersFaces, GoWithTheirLooks) {
             faces.insert(face->mesh->baseName);
         }
     EXPECT_GT(faces.size(), 1u);
+}
+
+TEST(PeoplesFaces, ShowWhatTheyDoAndSuffer) {
+    PlayedGame game;
+    ASSERT_TRUE(game.ok);
+    PersonDcb* guard = nullptr;
+    for (PersonDcb& person : dcb_People())
+        if (!guard && person.weapon && &person != game.player) guard = &person;
+    ASSERT_TRUE(guard);
+    const FaceInstance* face = face_Get(guard->face);
+    ASSERT_TRUE(face);
+    auto shown = [&] {
+        for (int i = 0; i < 9; ++i) face_TickAll();   // an expression takes eight
+        return face->current;
+    };
+    guard->control = CONTROL_CROUCH;
+    EXPECT_EQ(shown(), FACE_NORMAL);
+    wpn_TakeInHand(guard, /*slot=*/nullptr);
+    EXPECT_EQ(shown(), FACE_FEAR);
+    client_OnEmote({.code = 4, .person = dcb_GetIndex(POOL_PEOPLE, guard)});
+    EXPECT_EQ(shown(), FACE_HAPPY);
+    guard->health -= 5;
+    EXPECT_EQ(shown(), FACE_DISGUST);
 }

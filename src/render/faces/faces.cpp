@@ -1,5 +1,6 @@
 #include "render/faces/faces.h"
 #include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/slots/slots.h"
 #include "core/files/files.h"
 #include "core/log/assert.h"
 #include "core/log/log.h"
@@ -18,6 +19,8 @@
 #include "render/frame/frame.h"
 #include "render/queue/queue.h"
 #include "world/objects/dcb/pools.h"
+#include "world/sim/soldier/person.h"
+#include "world/sim/soldier/steps.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include <algorithm>
@@ -45,7 +48,7 @@ static struct {
 } faces;
 
 static constexpr struct {
-    const char *name, *tag;
+    const char *name, *tag;   // the tag is for tools: the game goes by names and numbers
 } EXPRESSIONS[FACE_EXPRESSIONS] = {
     {"NORMAL", "FACEANIM_NORMAL"},   {"HAPPY", "FACEANIM_HAPPY"}, {"SAD", "FACEANIM_SAD"},
     {"SMIRK", "FACEANIM_SMIRK"},     {"ANGRY", "FACEANIM_ANGRY"}, {"SURPRISE", "FACEANIM_SURPRISE"},
@@ -130,6 +133,14 @@ void face_DetachObject(DCB* object) {
     object->face = 0;
 }
 
+bool face_Force(uint16_t handle, int expression, int changes) {
+    FaceInstance* face = face_Get(handle);
+    if (!face || expression < 0 || expression >= FACE_EXPRESSIONS) return false;
+    face->forced = expression;
+    face->forcedCount = changes;
+    return true;
+}
+
 void face_SetPosition(uint16_t handle, const DCB* object) {
     FaceInstance* face = face_Get(handle);
     if (!face) return;
@@ -179,13 +190,22 @@ static void face_Tick(FaceInstance& face) {
     if (face.previous == face.current) face.blend = 1;
 }
 
-// What people do shows in their faces: firing is serious work.
+// Who has nothing to fight with runs and kneels for fear.
+static int ExpressionOf(const PersonDcb& person) {
+    if (person.attack_animation) return FACE_AGGRESSIVE;
+    bool hides = person_GetStance(person) != STANCE_STAND || person_IsRunning(person);
+    return hides && !wpn_InHand(&person) && !(person.flags & DCB_PLAYER) ? FACE_FEAR : FACE_NORMAL;
+}
+
+// What people do, and what is done to them, shows in their faces. Firing is serious work.
 static void FollowOwner(FaceInstance& face) {
     const PersonDcb* person = dcb_AsPerson(face.owner);
     if (!person) return;
-    face.defaultExpression = person->attack_animation ? FACE_AGGRESSIVE : FACE_NORMAL;
+    face.defaultExpression = ExpressionOf(*person);
+    if (person->health < face.health) face_Force(person->face, FACE_DISGUST, /*changes=*/10);
+    face.health = person->health;
     if (!person->weapon || person->weapon->state != WS_FIRE) return;
-    face.forced = FACE_ANGRY, face.forcedCount = 15;
+    face_Force(person->face, FACE_ANGRY, /*changes=*/15);
     face.eyeOverrideX = face.eyeOverrideY = 0, face.eyeOverrideTicks = 15;
 }
 

@@ -43,6 +43,7 @@ struct FaceInstance {
     float blend = 0;                    // 0 to 1, from the previous expression to the current one
     int forced = -1, forcedCount = 0;   // an expression for so many changes
     int defaultExpression = -1;         // -1: any
+    int health = 0;                     // the owner's in the last tick
     float eyeX = 0, eyeY = 0;           // -1 to 1
     float eyeTargetX = 0, eyeTargetY = 0;
     float eyeOverrideX = 0, eyeOverrideY = 0;
@@ -52,7 +53,8 @@ inline constexpr int MAX_FACES = 256, MAX_FACE_MESHES = 64, FACE_TARGETS = 3;
 
 uint16_t face_AttachToObject(DCB* object, std::string_view meshFile);   // 0: it gets no face
 void face_DetachObject(DCB* object);
-FaceInstance* face_Get(uint16_t handle);   // null for none; its fields may be set
+FaceInstance* face_Get(uint16_t handle);                         // null for none; its fields may be set
+bool face_Force(uint16_t handle, int expression, int changes);   // false: no such face, or no such expression
 void face_SetPosition(uint16_t handle, const DCB* object);
 int face_FindMesh(std::string_view file);   // loads it if need be; -1: there is none
 
