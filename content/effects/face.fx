@@ -47,6 +47,6 @@ vec4 pixel() {
     float grazing = 1.0 - max(dot(n, eye), 0.0);
     vec3 shine = fine.a * (specular.rgb * highlight + coord[4].rgb * (0.04 + 0.5 * grazing * grazing * grazing));
     vec4 c = texture(TexDiffuse1, place);
-    return vec4((c.rgb * (sky + day) + 0.4 * shine) * 2.0, c.a * diffuse.a);
+    return vec4((c.rgb * (sky + day) + 0.33 * shine) * 2.0, c.a * diffuse.a);
 }
 }
