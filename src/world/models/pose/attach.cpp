@@ -117,7 +117,8 @@ void attach_CreateObjectLights(DCB* object) {
         for (int i = 0; i < 3; ++i)
             if (l.flags >> i & 1) light_SetFlags(light, FLAGS[i], FLAGS[i]);
         object->light = light;
-        PlaceLamp(lights[object].model.emplace_back(light, l.position), place);
+        lights[object].model.push_back({light, l.position});
+        PlaceLamp(lights[object].model.back(), place);
     }
 }
 
