@@ -43,7 +43,8 @@ vec4 pixel() {
     const vec3 SPREAD = vec3(0.22, 0.12, 0.09);
     vec3 day = specular.rgb * max((dot(n, sun) + SPREAD) / (1.0 + SPREAD), 0.0);
     vec3 sky = mix(diffuse.rgb, coord[4].rgb, dot(n, coord[3].xyz) * 0.5 + 0.5) * n.z * n.z;   // less in creases
-    float highlight = pow(max(dot(n, normalize(sun + eye)), 0.0), 8.0 + 60.0 * fine.a * fine.a) * step(0.0, sun.z);
+    vec3 halfway = normalize(sun + eye + vec3(0.0, 0.0, 0.0001));   // they may cancel each other out
+    float highlight = pow(max(dot(n, halfway), 0.0), 8.0 + 60.0 * fine.a * fine.a) * step(0.0, sun.z);
     float grazing = 1.0 - max(dot(n, eye), 0.0);
     vec3 shine = fine.a * (specular.rgb * highlight + coord[4].rgb * (0.04 + 0.5 * grazing * grazing * grazing));
     vec4 c = texture(TexDiffuse1, place);

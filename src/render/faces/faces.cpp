@@ -48,7 +48,7 @@ static struct {
 } faces;
 
 static constexpr struct {
-    const char *name, *tag;   // the tag is for tools: the game goes by names and numbers
+    const char *name, *tag;   // nothing reads the tag: files and scripts have the name
 } EXPRESSIONS[FACE_EXPRESSIONS] = {
     {"NORMAL", "FACEANIM_NORMAL"},   {"HAPPY", "FACEANIM_HAPPY"}, {"SAD", "FACEANIM_SAD"},
     {"SMIRK", "FACEANIM_SMIRK"},     {"ANGRY", "FACEANIM_ANGRY"}, {"SURPRISE", "FACEANIM_SURPRISE"},

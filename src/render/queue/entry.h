@@ -18,7 +18,7 @@ struct DrawEntry {
     uint8_t type;     // EffectType: which of the effect's techniques draws it
     bool skinned, indoors, firstPassOnly, noDepthTest;
     uint8_t lightCount;
-    uint16_t value;   // the caller's own mark, for debugging
+    uint16_t value;   // the caller's own; nothing here reads it
     LightHandle lights[ENTRY_LIGHTS];
     float lightFactor, lightTransfer;
     int32_t registers[4];   // of the control registers that the material reads, when it was submitted
