@@ -14,7 +14,6 @@
 #include "hud/markers.h"
 #include "hud/overlays/tips.h"
 #include "net/session/session.h"
-#include "render/faces/faces.h"
 #include "server/slots/loadout.h"
 #include "server/slots/slots.h"
 #include "world/env/environment.h"
@@ -142,13 +141,6 @@ static void HoldBinoculars() {
     p.binoculars = p.binoculars_asked && !blocked;
 }
 
-void player_MakeFace(int expression, int changes) {
-    FaceInstance* face = face_Get(player_Local->face);
-    if (!face) return;
-    face->forced = expression;
-    face->forcedCount = changes;
-}
-
 static DirMarkerKind MarkerKindOf(const DCB* attacker) {
     if (attacker == player_Local) return MARKER_OWN_HURT;
     const VehicleDcb* vehicle = dcb_AsVehicle(attacker);
@@ -171,7 +163,6 @@ void player_FeelWound() {
         envState.blackoutDecay = BLINK / 5;
     }
     player_State.hurt = std::min(player_State.hurt + 120, 255);
-    player_MakeFace(FACE_DISGUST, /*changes=*/10);
 }
 
 void player_OnHitFeedback(const DCB* attacker, FixedVec source) {

@@ -76,7 +76,7 @@ static bool KeepsMedicPack(const WeaponDef* w, WeaponSlot* slot) {
     return !lost.empty();
 }
 
-static void LookFierce() { player_MakeFace(FACE_ANGRY, /*changes=*/15); }
+static void LookFierce() { face_Force(player_Local->face, FACE_ANGRY, /*changes=*/15); }
 
 void player_PullTrigger() {
     player_State.trigger_again = false;
