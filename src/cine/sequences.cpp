@@ -100,22 +100,23 @@ void cine_PlayEndSequence() {
 
 static void BuildEpilog(int t) {
     AddFlash(t + 1, "fq_Epil.tga");
-    auto line = [t](int after, float y, const char* key, int value, int total = -1) {
+    auto line = [t](int after, float y, std::string label, int value = -1, int total = -1) {
         new CineEventEpilogCounter(t + after, STAYS,
                                    {.label_x = 192,
                                     .value_x = 692,
                                     .counter_x = 832,
                                     .y = y,
-                                    .label = Text(key),
+                                    .label = std::move(label),
                                     .value = value,
                                     .total = total},
                                    CINE_RENDER_LAST);
     };
     const MissionScore& score = mission_Score;
-    line(221, 160, "STREPILOG_OBJECTIVEBONUS", score.objectives.count, score.objectives_total);
-    line(281, 208, "STREPILOG_ENEMYUNITS", stats_EnemiesKilled(), score.enemy_total);
-    line(341, 256, "STREPILOG_TEAMUNITS", stats_TeamLosses(1));
-    line(401, 304, "STREPILOG_FRIENDLYUNITS", stats_TeamLosses(0));
+    line(221, 160, Text("STREPILOG_OBJECTIVEBONUS"), score.objectives.count, score.objectives_total);
+    line(281, 208, Text("STREPILOG_ENEMYUNITS"), stats_EnemiesKilled(), score.enemy_total);
+    line(341, 256, Text("STREPILOG_TEAMUNITS"), stats_TeamLosses(1));
+    line(401, 304, Text("STREPILOG_FRIENDLYUNITS"), stats_TeamLosses(0));
+    if (std::string result = overlay_GetWinText(); !result.empty()) line(461, 376, result);
     AddText(t + 521, 700, Text("STREPILOG_KEYINFO"));
 }
 

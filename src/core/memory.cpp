@@ -62,7 +62,7 @@ static void SetTag(MemBlock* block, const char* tag) {
 }
 
 // Callers go on without what they asked for, so the log must say why something is missing. An owned heap is its
-// owner's business: the particles fill theirs all the time.
+// owner's business.
 static void ReportFull(const MemHeap* heap, size_t size, const char* tag) {
     const char* name = heap == &memory.main ? "main" : heap == &memory.temp ? "temporary" : nullptr;
     if (name)
@@ -183,15 +183,18 @@ static void Report(std::FILE* file, const char* title, const MemHeap& heap) {
     struct Sum {
         size_t blocks, bytes;
     };
-    std::map<std::string, Sum> tags;
+    std::map<std::pair<std::string, int>, Sum> tags;
     for (const MemBlock* block = heap.newest; block; block = block->next) {
-        Sum& sum = tags[block->tag];
+        Sum& sum = tags[{block->tag, block->group}];
         ++sum.blocks;
         sum.bytes += block->size;
     }
     std::fprintf(file, "%s\r\n%10zu bytes in use of %zu\r\n", title, heap.used, heap.limit);
-    for (auto& [tag, sum] : tags)
-        std::fprintf(file, "%10zu bytes in %6zu blocks  %s\r\n", sum.bytes, sum.blocks, tag.c_str());
+    for (auto& [kind, sum] : tags) {
+        const auto& [tag, group] = kind;
+        std::string suffix = group == -1 ? "" : text_Format(" (group %d)", group);
+        std::fprintf(file, "%10zu bytes in %6zu blocks  %s%s\r\n", sum.bytes, sum.blocks, tag.c_str(), suffix.c_str());
+    }
     std::fprintf(file, "\r\n");
 }
 

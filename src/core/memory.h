@@ -36,4 +36,4 @@ void* mem_HeapRealloc(MemHeap* heap, void* block, size_t size, int alignment);
 void mem_HeapFree(MemHeap* heap, void* block);
 
 size_t mem_GetUsed();                         // bytes in use in the main heap
-void mem_DumpStatsToFile(const char* path);   // "[MEMMGR]" and "[TEMPMEM]", grouped by tag
+void mem_DumpStatsToFile(const char* path);   // "[MEMMGR]" and "[TEMPMEM]": a line for each tag and group

@@ -76,9 +76,7 @@ struct GameStartSettings {
     uint8_t voice[2] = {};
     int save_slot = 0;   // 0: no saved game to load
     int player_limit = 1;
-    int delay_multiplier = 1;
     int game_type = 0x10020;
-    int missions_ended = 0;     // in this session
     std::string loadout;        // up to 2048 bytes: see game/settings/loadout.h
     uint32_t carry_flags = 0;   // a won mission's flag word, for the next one
     int gps_icons = 1;

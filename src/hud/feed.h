@@ -18,7 +18,6 @@ struct HudFeed {
     // Of the current profile, filled by the saved games.
     std::vector<std::optional<SaveSlotInfo>> saves;   // from slot 1; none: it cannot be read
 
-    int role = NO_ROLE;        // AttackRole, in "AD"; by the client, with each scoreboard
-    bool enemy_tags = false;   // everybody sees everybody's name: no rule of a game asks for it
+    int role = NO_ROLE;   // AttackRole, in "AD"; by the client, with each scoreboard
 };
 extern HudFeed hud_Feed;

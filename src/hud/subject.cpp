@@ -8,6 +8,7 @@
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/states/states.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "hud/toolkit/draw.h"
 #include "net/client/client.h"
 #include "render/frame/frame.h"
@@ -32,6 +33,9 @@ VehicleFamily hud_FamilyOf(const ItemDef* item) {
 
 bool hud_IsSpectating() { return client_State.spectator; }
 bool hud_IsFriend(const DCB* person) { return AreComrades(person, hud_Subject.person); }
+bool hud_IsNamed(const DCB* person) {
+    return hud_IsFriend(person) || hud_IsSpectating() || (game_Role.network_game && game_Match.enemy_tags);
+}
 
 int hud_MetresBetween(FixedVec a, FixedVec b) { return math_Length2D(a.x - b.x, a.y - b.y) / FIXED_ONE; }
 

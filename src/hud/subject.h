@@ -58,5 +58,6 @@ VehicleFamily hud_FamilyOf(const ItemDef* item);   // by its "unit_type"; wheele
 
 bool hud_IsSpectating();
 bool hud_IsFriend(const DCB* person);   // of the subject, who is also their own
+bool hud_IsNamed(const DCB* person);    // the player may read who they are, and see them on the map
 bool hud_AimsAtFriend();   // at a person whom they should not shoot, and the game's rules let them be warned
 int hud_MetresBetween(FixedVec a, FixedVec b);   // over the ground

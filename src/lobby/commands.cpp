@@ -26,7 +26,6 @@
 #include "world/env/daytime.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
-#include "worldrender/env/sky/surroundings.h"
 #include <algorithm>
 #include <cstdlib>
 
@@ -149,8 +148,6 @@ static void TimeOfDay(const HostCommand& command) {
     if (value < 0 || value > 2399) value = NOON;
     int minutes = value / 100 * 60 + value % 100;
     env_SetTimeOfDay(minutes / 60 * CLOCK_HOUR + minutes % 60 * MINUTE);
-    ++envState.lightEpoch;   // the ground is painted anew
-    surroundings_Invalidate();
 }
 
 static void SetText(const char* key, const char* variable, std::string MatchRules::*running, const std::string& text) {

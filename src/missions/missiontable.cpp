@@ -39,9 +39,7 @@ static void Add(const std::string& name, bool loose) {
     entry.loose = loose;
     entry.title = read.header.name;
     entry.gameType = GameTypeOf(read.header.map_flags);
-    entry.weapons = read.weapons;
     entry.available = read.available;
-    entry.listValue = read.header.list_value;
     ReadTexts(&entry);
     mission_Table.push_back(entry);
 }

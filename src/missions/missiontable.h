@@ -14,11 +14,8 @@ struct MissionEntry {
     std::string briefing;             // likewise
     int gameType = GAMETYPE_SINGLE;   // what to play it as
     int campaign = -1;
-    bool completed = false;
-    int highScore = 0;   // from "hiscore.txt"
-    std::string weapons, available;
-    uint16_t classMask = 1023;   // bit n: class n may play it
-    uint8_t listValue = 0;
+    int highScore = 0;       // from "hiscore.txt"; no menu shows it
+    std::string available;   // weapons and classes: combat/weapons/availability.h
 
     // The menus' and the host's marks.
     bool selected = false;      // for the cycle

@@ -1,4 +1,5 @@
-// VP8, over libvpx: the game decodes pictures, the content's maker encodes them.
+// VP8, over libvpx: pictures of videos, decoded and encoded.
+// The game itself does not use VideoEncoder; the content's maker does.
 #pragma once
 #include <cstdint>
 #include <memory>

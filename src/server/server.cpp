@@ -67,7 +67,7 @@ void server_Start() {
 
 void server_ResetSession() {
     server_State.frame = 1;
-    server_State.squads.clear();
+    lpool_Free(&server_State.squads);
     if (!game_Role.host) return;
     stats_ResetRecord(&stats_Server);
     stats_ResetRecord(&stats_Mission);
@@ -100,7 +100,7 @@ void server_ResetSlotsForMission() {
         int team = std::exchange(slot.remembered_team, 0);
         if (!slot.is_spectator || !team) continue;
         slot.is_spectator = false;
-        slot.spectator_view[0] = slot.spectator_view[1] = 0;
+        slot.spectator_view = false;
         server_SetSlotTeam(&slot, team);
     }
 }

@@ -7,14 +7,9 @@
 //       server_ClearMissionState        when the mission is left or restarted
 //     server_Cleanup                    when the session stops
 #pragma once
+#include "core/lists/lists.h"
 #include "world/objects/dcb/dcb.h"
-#include <string>
 #include <vector>
-
-struct ServerSquad {
-    int32_t id = 0;
-    std::string name, tag;
-};
 
 // What lasts from one mission of a session to the next.
 struct ServerSession {
@@ -25,12 +20,12 @@ struct ServerSession {
     bool locked = false;                 // takes no new players
     bool lists_players = false;          // in the announcement to the online service
     bool has_reported = false;           // this program's identity, to the statistics host
-    uint32_t player_password_seed = 0;   // server_PlayerPassword is asked of everybody; 0: it is not
+    uint32_t player_password_seed = 0;   // server_PlayerPassword is asked of everybody; 0, as in every game: it is not
     bool last_game = false;              // the session ends after this one
-    bool cease_fire = false;
-    int32_t games_ended = 0, team_wins[5] = {};
-    int32_t last_game_type = 0;   // of the mission before
-    std::vector<ServerSquad> squads;
+    bool cease_fire = false;             // nothing in the game declares one
+    int32_t games_ended = 0, team_wins[5] = {};   // the server log tells them
+    int32_t last_game_type = 0;                   // of the mission before
+    LabelPool squads;                             // of the lobby, by their ids: names and tags
 };
 
 // What every mission start clears: the same input then gives the same game, whatever was played before.

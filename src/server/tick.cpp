@@ -145,7 +145,7 @@ static void CountDownWaits() {
             *wait = std::max(*wait - 1, 0);
         if (!slot.IsInGame() || !slot.player) continue;
         bool dead = slot.player->flags & DCB_DEAD;
-        server_State.player_count += !(slot.player->flags & DCB_HIDDEN) || (slot.no_punt && slot.spectator_view[0]);
+        server_State.player_count += !(slot.player->flags & DCB_HIDDEN) || (slot.no_punt && slot.spectator_view);
         slot.dead_seconds = dead ? slot.dead_seconds + 1 : 0;
         if (dead || (slot.entry_flags & ENTRY_CHOOSING)) server_SendSpawnGroups(&slot);
         PuntIfIdle(&slot);

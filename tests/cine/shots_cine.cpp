@@ -35,6 +35,7 @@ static Picture DrawEnd(const char* mission, int winner, int ticks, int width = 1
     PlayedGame game(mission, width, height);
     game.Play(100);
     if (winner != 1) overlay_SetFailureText("You have shot a villager.");
+    if (winner == 1) overlay_SetDirectiveText("The village is safe.", /*won=*/true);
     server_GameOver(winner);
     for (int tick = 0; tick < ticks; tick += DRAWN_EVERY) {
         game.Play(DRAWN_EVERY);

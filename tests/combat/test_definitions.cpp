@@ -253,7 +253,7 @@ TEST_F(Definitions, TheStarterWeaponsHaveNoFaults) {
     const WeaponDef* rifle = wpn_GetDefByName("WPN_M4AUTO");
     ASSERT_NE(rifle, nullptr);
     EXPECT_NE(rifle->gfx1, nullptr);
-    EXPECT_NE(rifle->scope_userpoint, 0);
+    EXPECT_NE(rifle->launch_userpoint, 0);
     // 148 ticks of 62 a second, counted in the game's 62.5, and one to end
     EXPECT_EQ(rifle->actions[WS_RELOAD]->delaystart, 150);
     EXPECT_NE(wpn_DescribeTable().find("WPN_M4AUTO"), std::string::npos);

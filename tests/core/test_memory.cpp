@@ -46,14 +46,16 @@ TEST_F(Memory, TheTemporaryHeapServesBetweenSelectAndRestore) {
     mem_FreeTemp(temporary);
 }
 
-TEST_F(Memory, AReportGroupsBlocksByTag) {
-    void* blocks[] = {mem_Alloc(10, 4, 0, "Marker List"), mem_Alloc(20, 4, 0, "Marker List"), GetTempMem(5)};
+TEST_F(Memory, AReportAddsUpBlocksOfOneTagAndGroup) {
+    void* blocks[] = {mem_Alloc(10, 4, 0, "Marker List"), mem_Alloc(20, 4, 0, "Marker List"),
+                      mem_AllocId(40, 4, 0, "Marker List", 7), GetTempMem(5)};
     mem_DumpStatsToFile("memory.txt");
     Bytes data;
     file_ReadDiskAll("memory.txt", &data);
     std::string report(data.begin(), data.end());
     size_t at = 0;
-    for (const char* next : {"[MEMMGR]", "        30 bytes in      2 blocks  Marker List", "[TEMPMEM]", "GetTempMem"}) {
+    for (const char* next : {"[MEMMGR]", "        30 bytes in      2 blocks  Marker List\r\n",
+                             "        40 bytes in      1 blocks  Marker List (group 7)", "[TEMPMEM]", "GetTempMem"}) {
         at = report.find(next, at);
         EXPECT_NE(at, report.npos) << next << " in\n" << report;
     }
@@ -109,10 +111,13 @@ TEST(Lists, ADownloadIsFilledAtTheOffsetsThatItsSenderNames) {
 }
 
 TEST(Lists, NamedEntriesKnowTheirSquad) {
-    struct Player : NamedEntry {
-        int team = 4;
+    struct Player {
+        bool in_use = false;
+        std::string name, squad_tag;
+        int squad_id = 0;
+        const void* object = nullptr;
     };
-    NamedList<Player> players;
+    std::vector<Player> players;
     LabelPool squads;
     nlist_SetCapacity(&players, 3);
     lpool_SetEntry(&squads, 12, "The Long Name", "TOOLONGTAG");
@@ -121,15 +126,15 @@ TEST(Lists, NamedEntriesKnowTheirSquad) {
     Player* player = nlist_AddEntry(&players, 2);
     ASSERT_EQ(player, nlist_GetEntry(&players, 2));
     player->object = &squads;
-    player->squadId = 12;
+    player->squad_id = 12;
     EXPECT_EQ(nlist_FindByPtr(&players, &squads), player);
     nlist_SetName(player, std::string(50, 'n'));
-    EXPECT_EQ(std::strlen(player->name), 31u);
+    EXPECT_EQ(player->name.size(), 31u);
     nlist_RefreshSquadTag(player, &squads);
-    EXPECT_STREQ(player->squadTag, "TOOLONGT");
+    EXPECT_EQ(player->squad_tag, "TOOLONGT");
     lpool_Free(&squads);
     nlist_RefreshSquadTag(player, &squads);
-    EXPECT_STREQ(player->squadTag, "");
+    EXPECT_EQ(player->squad_tag, "");
     nlist_RemoveEntry(player);
     EXPECT_EQ(nlist_FindByPtr(&players, &squads), nullptr);
 }

@@ -17,7 +17,7 @@ TEST(Settings, AChangedValueSurvivesTheNextStart) {
     cfg_Settings.game_name = "Ann \"the owl\" // 5";
     cfg_Settings.hw3d_modes = 0x2005;
     cfg_Settings.mplanserverport.delta = 7;
-    cfg_Settings.avail_class[6] = 2;
+    cfg_Settings.avail_class[6] = 0;
     cfg_Settings.avail_wpn["WPN_KNIFE"] = 0;
     cfg_SaveGameCfg();
     GameSettings saved = cfg_Settings;

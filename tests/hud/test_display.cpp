@@ -349,6 +349,32 @@ TEST(HudPrompts, WhoWalksUpToTheGunIsOfferedIt) {
     EXPECT_GT(Compare(with, game.Draw(), {400, 560, 624, 620}).pixels, 200);
 }
 
+TEST(HudLock, AMountedLauncherHasAnotherSightWhereItReachesNothing) {
+    ArmedGame game(640, 480);
+    game.StandBehind(ArmedGame::Find(HEAVY_GUN));
+    game.Press(ACTION_USE);
+    game.Play(80);
+    WeaponDef& w = *player_Weapon();
+    const WeaponDef before = w;
+    w.flags1 |= WF_LOLLYPOP;
+    w.flags2 |= WF2_SHOW_HUD_PIP;
+    w.crosshair = w.crosshair2 = hud_Textures.turret_pip;
+    for (auto [pitch, reaches] : {std::pair{-ANGLE_QUARTER / 6, true}, {ANGLE_QUARTER / 6, false}}) {
+        game.player->pose.pitch = pitch;
+        game.Play(200);
+        auto isShown = [&game](HudImage& sight) {
+            Picture with = game.Draw();
+            GMaterial* material = std::exchange(sight.material, nullptr);
+            Difference d = Compare(with, game.Draw(), {462, 334, 562, 434});
+            sight.material = material;
+            return d.pixels > 50;
+        };
+        EXPECT_EQ(isShown(w.crosshair), reaches);
+        EXPECT_EQ(isShown(w.crosshair2), !reaches);
+    }
+    w = before;
+}
+
 TEST_F(HudDisplay, BinocularsDoNotShowTheViewFromBehindTheVehicle) {
     StageSeats(game);
     game.Press(ACTION_BINOCULARS);

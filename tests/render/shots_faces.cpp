@@ -52,24 +52,26 @@ SHOT(faces_expressions) {
     return picture;
 }
 
-// Soldiers at arm's length, their faces drawn into their pictures as the game does it.
-SHOT(faces_soldiers) {
-    constexpr int EACH = 320;
-    struct Head {
-        const char* model;
-        float yaw;
-        int expression;
-    };
-    static constexpr Head HEADS[] = {{"soldier", 180, FACE_HAPPY},    {"soldier", 200, FACE_FEAR},
-                                     {"soldier", 165, FACE_ANGRY},    {"guard", 180, FACE_SURPRISE},
-                                     {"guard", 205, FACE_AGGRESSIVE}, {"guard", 160, FACE_SAD}};
-    ModelScene scene(EACH, EACH);
-    face_ResetInstances();
-    face_CreateTargets();
-    face_LoadMedia();
-    Picture sheet(3 * EACH, 2 * EACH);
-    for (int i = 0; i < 6; ++i) {
-        const Head& head = HEADS[i];
+namespace {
+
+// People with their faces drawn into their pictures as the game does it, side by side.
+struct Head {
+    const char* model;
+    float yaw;
+    int expression;
+};
+class Portraits {
+public:
+    Portraits(int size, int columns, int rows) : size_(size), scene_(size, size), sheet_(columns * size, rows * size) {
+        face_ResetInstances();
+        face_CreateTargets();
+        face_LoadMedia();
+    }
+    ~Portraits() {
+        face_ReleaseTargets();
+        face_ResetInstances();
+    }
+    void Add(const Head& head, float distance, const SceneLighting& light = ModelScene::Day()) {
         DCB person;
         person.face = face_AttachToObject(&person, head.model);
         FaceInstance* face = face_Get(person.face);
@@ -77,21 +79,52 @@ SHOT(faces_soldiers) {
         for (int tick = 0; tick < 20; ++tick) face_TickAll();
         face_RenderAll();
         GpmModel* model = modelgpm_GetModel(head.model);
-        scene.LookAt({0, 1.62f, 0}, 0.62f, 0, 2);
+        scene_.LookAt({0, 1.62f, 0}, distance, 0, 2);
         Mat4 place = math_FloatRotationY(head.yaw * 3.14159265f / 180);
-        Picture cell = scene.Draw([&] {
-            render_PushState();
-            face_BindTextures(person.face);
-            ModelScene::Submit(model, place);
-            face_UnbindTextures();
-            render_PopState();
-        });
-        for (int y = 0; y < EACH; ++y)
-            std::copy_n(&cell.pixels[static_cast<size_t>(y * EACH)], EACH,
-                        &sheet.pixels[static_cast<size_t>((i / 3 * EACH + y) * sheet.width + i % 3 * EACH)]);
+        Picture cell = scene_.Draw(
+            [&] {
+                render_PushState();
+                face_BindTextures(person.face);
+                ModelScene::Submit(model, place);
+                face_UnbindTextures();
+                render_PopState();
+            },
+            0xff8fa3b3, light);
+        int left = count_ * size_ % sheet_.width, top = count_ * size_ / sheet_.width * size_;
+        for (int y = 0; y < size_; ++y)
+            std::copy_n(&cell.pixels[static_cast<size_t>(y * size_)], size_,
+                        &sheet_.pixels[static_cast<size_t>((top + y) * sheet_.width + left)]);
+        ++count_;
         face_DetachObject(&person);
     }
-    face_ReleaseTargets();
-    face_ResetInstances();
-    return sheet;
+    const Picture& Sheet() const { return sheet_; }
+
+private:
+    int size_, count_ = 0;
+    ModelScene scene_;
+    Picture sheet_;
+};
+
+}   // namespace
+
+// Soldiers at arm's length.
+SHOT(faces_soldiers) {
+    Portraits portraits(320, 3, 2);
+    for (const Head& head :
+         {Head{"soldier", 180, FACE_HAPPY}, Head{"soldier", 200, FACE_FEAR}, Head{"soldier", 165, FACE_ANGRY},
+          Head{"guard", 180, FACE_SURPRISE}, Head{"guard", 205, FACE_AGGRESSIVE}, Head{"guard", 160, FACE_SAD}})
+        portraits.Add(head, 0.62f);
+    return portraits.Sheet();
+}
+
+// Their skin, in the sun and in the shade.
+SHOT(faces_skin) {
+    Portraits portraits(640, 3, 2);
+    SceneLighting shade = ModelScene::Day();
+    std::fill_n(shade.sun, 3, 0.0f);
+    for (const SceneLighting& light : {ModelScene::Day(), shade})
+        for (const Head& head :
+             {Head{"soldier", 195, FACE_NORMAL}, Head{"guard", 165, FACE_NORMAL}, Head{"lark", 190, FACE_NORMAL}})
+            portraits.Add(head, 0.42f, light);
+    return portraits.Sheet();
 }

@@ -1,9 +1,12 @@
 // People's faces: gestures, and who has one.
+#include "combat/weapons/slots/slots.h"
 #include "core/files/files.h"
 #include "core/math/fixed.h"
 #include "game/role.h"
 #include "gfx/ghw/ghw_fixture.h"
 #include "gfx/ghw/resource/target.h"
+#include "net/client/talk/calls.h"
+#include "net/messages/talk.h"
 #include "render/faces/faces.h"
 #include "render/faces/grm.h"
 #include "render/frame/frame.h"
@@ -139,18 +142,32 @@ TEST_F(PeopleTest, TheNearestThreeHavePictures) {
     ASSERT_TRUE(face_Textures.base);
     EXPECT_EQ(face_Textures.base->width, 256);
     EXPECT_TRUE(render_CurrentState().replacement == face_Textures.base);
+    EXPECT_TRUE(face_Textures.detail && render_CurrentState().normals == face_Textures.detail);
+    face_BindTextures(further->face);   // nobody sees its skin move
+    EXPECT_TRUE(face_Textures.base && !face_Textures.detail && !render_CurrentState().normals);
     face_BindTextures(far->face);
-    EXPECT_FALSE(face_Textures.base || render_CurrentState().replacement);
+    EXPECT_FALSE(face_Textures.base || render_CurrentState().replacement || render_CurrentState().normals);
 
-    // Two pictures a face; each comes round once in four frames.
+    // Two pictures a face, one of the furthest; each comes round once in four frames.
     gpu.Forget();
     for (int i = 0; i < 4; ++i) face_RenderAll();
-    EXPECT_EQ(gpu.Count("BeginScene"), 3 * 2);
+    EXPECT_EQ(gpu.Count("BeginScene"), 2 + 2 + 1);
     near->pose.position.x = FIXED_ONE;
     Tick(1);
     gpu.Forget();
     for (int i = 0; i < 4; ++i) face_RenderAll();
-    EXPECT_EQ(gpu.Count("BeginScene"), 6 * 2);   // from so near, in every one
+    EXPECT_EQ(gpu.Count("BeginScene"), 4 * 2 + 2 + 1);   // from so near, in every one
+
+    // Who comes nearer has one of the skin at once, whoever's turn it is.
+    for (int frame = 0; frame < 4; ++frame) {
+        for (float metres : {10.0f, 7.0f}) {
+            further->pose.position.x = math_ToFixed(metres);
+            Tick(1);
+            gpu.Forget();
+            face_RenderAll();
+        }
+        EXPECT_GE(gpu.Count("BeginScene"), 4);
+    }
 
     face_CreateTargets();   // a mission that begins again
     EXPECT_EQ(Ghw::CountObjects(KIND_TARGET), 3 * 2);
@@ -213,7 +230,32 @@ TEST(PlayersFaces, GoWithTheirLooks) {
             ASSERT_TRUE(face);
             const std::vector<MaterialLayer>& layers = game.player->combo->head->materials.back().layers;
             EXPECT_EQ(face->mesh->baseName + ".tga", layers.at(0).textureName);
+            EXPECT_EQ(face->mesh->baseName + ".mdt", layers.at(1).textureName);
+            EXPECT_TRUE(layers[0].flags & layers[1].flags & LAYER_REPLACEABLE);
             faces.insert(face->mesh->baseName);
         }
     EXPECT_GT(faces.size(), 1u);
+}
+
+TEST(PeoplesFaces, ShowWhatTheyDoAndSuffer) {
+    PlayedGame game;
+    ASSERT_TRUE(game.ok);
+    PersonDcb* guard = nullptr;
+    for (PersonDcb& person : dcb_People())
+        if (!guard && person.weapon && &person != game.player) guard = &person;
+    ASSERT_TRUE(guard);
+    const FaceInstance* face = face_Get(guard->face);
+    ASSERT_TRUE(face);
+    auto shown = [&] {
+        for (int i = 0; i < 9; ++i) face_TickAll();   // an expression takes eight
+        return face->current;
+    };
+    guard->control = CONTROL_CROUCH;
+    EXPECT_EQ(shown(), FACE_NORMAL);
+    wpn_TakeInHand(guard, /*slot=*/nullptr);
+    EXPECT_EQ(shown(), FACE_FEAR);
+    client_OnEmote({.code = 4, .person = dcb_GetIndex(POOL_PEOPLE, guard)});
+    EXPECT_EQ(shown(), FACE_HAPPY);
+    guard->health -= 5;
+    EXPECT_EQ(shown(), FACE_DISGUST);
 }

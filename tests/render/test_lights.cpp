@@ -2,7 +2,8 @@
 #include "gfx/ghw/ghw_fixture.h"
 #include "render/lights/lights.h"
 #include "render/lights/projectors.h"
-#include "world/objects/dcb/dcb.h"
+#include "support/game.h"
+#include "world/objects/dcb/pools.h"
 #include <cmath>
 
 struct LightTest : GhwTest {
@@ -148,4 +149,18 @@ TEST_F(LightTest, TheDeviceAndEffectsGetTheSameLight) {
     light_GetSwitches(switches);
     EXPECT_EQ(switches[2], 0);
     EXPECT_EQ(switches[3], FIXED_ONE);
+}
+
+// The landing ship has one on its bridge.
+TEST(LampsOfModels, GoWithWhatCarriesThem) {
+    PlayedGame game("tarn6.bms", 320, 240);
+    ASSERT_TRUE(game.ok);
+    DCB* ship = dcb_FindBySsn(95);
+    ASSERT_TRUE(ship && light_Get(ship->light));
+    FixedVec before = light_Get(ship->light)->position;
+    ship->pose.position.x -= 40 * FIXED_ONE;
+    game.Play(2);
+    FixedVec way = light_Get(ship->light)->position - before;
+    EXPECT_NEAR(math_ToFloat(way.x), -40, 0.5f);
+    EXPECT_NEAR(math_ToFloat(way.y), 0, 0.5f);
 }

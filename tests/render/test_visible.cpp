@@ -132,7 +132,6 @@ TEST_F(Visible, AHouseHidesWhatIsBehindIt) {
     PutCrate(-7, 2.5f);
     Look(12, 2.5f, 180);
     EXPECT_FALSE(Sees(&Crate()));
-    EXPECT_GT(render_Visible.culled[CULLED_HIDDEN], 0);
     PutCrate(-7, 14);
     Look(12, 2.5f, 165);
     EXPECT_TRUE(Sees(&Crate()));

@@ -2,11 +2,13 @@
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/slots/slots.h"
 #include "combat/wounds/death.h"
+#include "core/files/files.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "net/session/manager.h"
 #include "server/life/death.h"
 #include "server/life/respawn.h"
+#include "server/rules/gameover.h"
 #include "server/rules/missionscore.h"
 #include "server/rules/places/capture.h"
 #include "server/rules/places/flags.h"
@@ -17,8 +19,10 @@
 #include "server/server.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
+#include "server/stats/serverlog.h"
 #include "server/talk/players.h"
 #include "support/host.h"
+#include "support/support.h"
 #include "world/objects/seats/places.h"
 #include "world/objects/seats/seats.h"
 #include "world/world.h"
@@ -171,6 +175,26 @@ TEST_F(ServerRules, AVoteEndsWithItsMission) {
     server_ClearMissionState();
     EXPECT_EQ(ann->vote, NO_SLOT);
     game_Match = {};
+}
+
+TEST_F(ServerRules, TheServerLogSaysWhoHasWon) {
+    net_SetGameType(NET_LAN);
+    game_Start.game_type = GAMETYPE_TDM;
+    for (int team : {1, 2}) server_GetTeamRecord(team)->name = team == 1 ? "Owls" : "Foxes";
+    server_EnableLog(true);
+    for (int winner : {2, 1, 2, 0}) {
+        game_Session.game_over = false;
+        server_GameOver(winner);
+    }
+    server_FlushLog();
+    Bytes log;
+    file_ReadDiskAll("_svrlog.txt", &log);
+    std::string text(log.begin(), log.end());
+    EXPECT_NE(text.find("Game 2 ends (players: 0). Winner: Owls (1 so far)"), text.npos) << text;
+    EXPECT_NE(text.find("Game 3 ends (players: 0). Winner: Foxes (2 so far)"), text.npos) << text;
+    EXPECT_NE(text.find("Game 4 ends (players: 0). Winner: none"), text.npos) << text;
+    server_EnableLog(false);
+    game_Session = {};
 }
 
 TEST_F(ServerRules, NobodyTakesAClassThatTheHostForbids) {

@@ -5,6 +5,7 @@
 #include "net/messages/players.h"
 #include "net/messages/talk.h"
 #include "server/rules/teamkills.h"
+#include "server/server.h"
 #include "support/host.h"
 #include "support/peers/guest.h"
 #include "support/support.h"
@@ -104,6 +105,15 @@ TEST_F(Talk, EachChannelReachesThoseItIsFor) {
     red.slot->is_spectator = false;
     red.slot->no_punt = true;   // whom the host trusts
     EXPECT_EQ(hearers(CHANNEL_TEAM), "abr");
+}
+
+TEST_F(Talk, AClientWalksTheListOfSquadsByTheirIds) {
+    for (int id : {7, 3, 12}) lpool_SetEntry(&server_State.squads, id, "Squad", "S" + std::to_string(id));
+    for (int id : {0, 3, 7, 12}) ann.Send(NextSquadRequest{id});
+    Settle();
+    std::string tags;
+    for (const SquadMessage& squad : ann.Heard<SquadMessage>()) tags += squad.tag + ' ';
+    EXPECT_EQ(tags, "S3 S7 S12 ");
 }
 
 // The channel on which the game tells of keys that were pressed: anybody can write there.

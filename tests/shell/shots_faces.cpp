@@ -4,10 +4,10 @@
 #include <cmath>
 
 // From the front and a little to one side.
-static Picture Meet(float distance, float aside) {
+static Picture Meet(float distance, float aside, float hour = 9.5f) {
     PlayedGame game;
     if (!game.ok) return Picture(1, 1);
-    game.SetHour(9.5f);
+    game.SetHour(hour);
     game.Play(400);
     for (PersonDcb& person : dcb_People()) {
         if (!person.item || &person == game.player) continue;
@@ -21,3 +21,4 @@ static Picture Meet(float distance, float aside) {
 }
 SHOT(game_guard_face) { return Meet(0.8f, 0); }
 SHOT(game_guard) { return Meet(5, -12); }
+SHOT(game_guard_sunlit) { return Meet(0.8f, -15, 15); }

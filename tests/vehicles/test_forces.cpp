@@ -32,25 +32,6 @@ TEST_F(Track, CornersAreNumberedLikeWheels) {
     EXPECT_EQ(centre, (FixedVec{0, 0, FIXED_ONE / 2}));
 }
 
-TEST_F(Track, CornersOfTheOtherSide) {
-    VehicleDcb* v = PutCar(START);
-    for (int i = -1; i < 5; ++i) {
-        Corners corners = {};
-        veh_MoveMirrorCorner(&corners, i, X);
-        veh_RaiseCorner(&corners, i, FIXED_ONE);
-        veh_SetMirrorWheelAir(v, i, 100 + i);
-        bool is = i >= 0 && i < 4;
-        for (int c = 0; c < 4; ++c) {
-            constexpr int MIRROR[] = {1, 0, 3, 2};
-            FixedVec expected = {is && c == MIRROR[i] ? FIXED_ONE : 0, 0, is && c == i ? FIXED_ONE : 0};
-            EXPECT_EQ(corners[static_cast<size_t>(c)], expected) << i << ' ' << c;
-        }
-    }
-    EXPECT_EQ(std::vector(v->wheel_air, v->wheel_air + 4), (std::vector<int32_t>{101, 100, 103, 102}));
-    EXPECT_EQ(veh_ReorderCorner(2), 3);
-    EXPECT_EQ(veh_ReorderCorner(3), 2);
-}
-
 TEST_F(Track, TheFirstPushOnACornerWinsAndALockRefusesAll) {
     VehicleDcb* v = PutCar(START);
     veh_AddImpulse(v, 1, 700, Z);

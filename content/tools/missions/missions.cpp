@@ -8,6 +8,7 @@
 #include "missions/load/markup.h"
 #include "missions/report.h"
 #include "rooms.h"
+#include "script.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemfile.h"
 #include "world/terrain/data/description.h"
@@ -37,14 +38,30 @@ static std::optional<MakeSource> Beside(const MakeSource& source, const char* ex
     return std::filesystem::exists(other.file) ? std::optional(other) : std::nullopt;
 }
 
-// What the player begins with: NAME.loadout has a weapon a line. Only ".bms" missions can name them.
-static std::string ReadWeapons(const MakeSource& source) {
+struct Equipment {
+    std::string weapons, available;   // as MissionFile has them
+};
+
+static bool IsWeaponOrClass(const std::string& name) {
+    return name.starts_with("WPN_") || std::ranges::count(CLASS_NAMES, name);
+}
+
+// NAME.loadout has a weapon a line: what the player begins with. "never WPN_SCOUT", "armory WPN_SCOUT" and "never
+// sniper" are what a match withholds. Only ".bms" missions can name them.
+static Equipment ReadEquipment(const MakeSource& source) {
     std::optional<MakeSource> list = Beside(source, ".loadout");
     if (!list) return {};
     std::vector<LoadoutItem> items;
-    for (const std::string& name : make_ReadLines(*list))
-        if (!name.empty()) items.push_back({name});
-    return loadout_Pack(items);
+    std::string available;
+    Script(*list, {}).Run([&](const std::string& word, Words& line) {
+        bool never = word == "never";
+        if (!never && word != "armory") return void(items.push_back({word}));
+        std::string name = line.Name();
+        if (!IsWeaponOrClass(name)) line.Fail("%s is neither a weapon nor a class", name.c_str());
+        available.append(name).append({'\0', never ? '\0' : '\2'});
+    });
+    if (!available.empty()) available += '\0';
+    return {loadout_Pack(items), available};
 }
 
 // They stand in world/, and the mission there or in a folder of its own.
@@ -68,10 +85,11 @@ static void CheckRoutes(const MakeSource& source, const MarkupMission& mission) 
 
 // NAME.bms, and NAME.txt, which lists what stands where and what happens.
 static void AddBinary(const MakeSource& source, const std::string& name, const MarkupMission& mission,
-                      const std::string& weapons, const MissionPlan* plan, MakeContent* content) {
+                      const Equipment& equipment, const MissionPlan* plan, MakeContent* content) {
     CheckRoutes(source, mission);
     MissionFile binary = markup_ToMission(mission, polytrn_GetGroundHeight);
-    binary.weapons = weapons;
+    binary.weapons = equipment.weapons;
+    binary.available = equipment.available;
     if (plan) plan->AddTo(&binary);
     content->Add(source, name + ".bms", bms_Write(binary));
     dcb_CreatePools();
@@ -97,7 +115,7 @@ void make_Mission(const MakeSource& source, MakeContent* content) {
     if (std::optional<MakeSource> file = Beside(source, ".plan")) plan.emplace(*file, &mission);
 
     LoadTerrain(source, mission.header, *content);
-    AddBinary(source, source.Stem(), mission, ReadWeapons(source), plan ? &*plan : nullptr, content);
+    AddBinary(source, source.Stem(), mission, ReadEquipment(source), plan ? &*plan : nullptr, content);
     polytrn_Free();
     if (!plan || !plan->HasScenery()) content->Add(source, source.Stem() + ".npj", text);
     if (std::optional<MakeSource> script = Beside(source, ".wac"))
@@ -120,7 +138,7 @@ static void AddGames(const MakeSource& folder, MakeContent* content) {
     ReadItems(source);
     MarkupMission place = ReadMarkup(source, make_WindowsText(make_ReadLines(source)));
     GamesOfPlace games(file(folder.Stem() + ".games"), &place);
-    std::string weapons = ReadWeapons(make_InWorld(source, "match.loadout"));
+    Equipment equipment = ReadEquipment(make_InWorld(source, "match.loadout"));
     MakeSource map = file(folder.Stem() + ".pcx.png");
     MakeContent drawn;
     drawn.folder = content->folder;
@@ -130,7 +148,7 @@ static void AddGames(const MakeSource& folder, MakeContent* content) {
         MarkupMission mission = games.Select(game, place);
         MakeSource own = file(game.name + ".plan");
         MissionPlan plan(std::filesystem::exists(own.file) ? own : file(folder.Stem() + ".plan"), &mission);
-        AddBinary(source, game.name, mission, weapons, &plan, content);
+        AddBinary(source, game.name, mission, equipment, &plan, content);
         content->Add(source, game.name + ".wac", JoinScripts(source, plan));
         make_StringTable(texts, content, game.name);
         content->Add(map, game.name + ".pcx", drawn.files.at(folder.Stem() + ".pcx").data);

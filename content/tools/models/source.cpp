@@ -14,6 +14,7 @@
 //                                   fade [out] REGISTER (its alpha is the register's value; out: 1 less that)
 //                                   for the effects "gloss" and "glass_AB": shine RRGGBB TEXTURE (how much, and where),
 //                                   glow RRGGBB REGISTER (its own light); for "bump": relief (the maps of its texture)
+//                                   for "face": fine (the .mdt of its texture)
 //
 // Parts turn and hide on their own. Their blocks count from the pivot:
 //   part NAME [on PARENT] [at x y z] ... end     a name that was there before adds to its part
@@ -238,6 +239,12 @@ private:
                 m.animatedSlot[0] = COLOR_SELF_LUM;
             } else if (w.Take("relief")) {
                 AddRelief(&m);
+            } else if (w.Take("fine")) {
+                MaterialLayer fine = m.layers[0];   // as replaceable as the look
+                fine.textureName = fine.textureName.substr(0, fine.textureName.find('.')) + ".mdt";
+                fine.slot = SLOT_NORMAL1;
+                fine.loadMode = 2;   // in true colour: see modelgpm_LoadLayerTexture
+                m.layers.push_back(fine);
             } else
                 w.Fail("\"%s\" is not understood here", w.Name().c_str());
         }

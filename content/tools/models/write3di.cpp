@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 
 namespace {
 
@@ -228,7 +229,8 @@ bool IsBlended(const GpmMaterial& m) {
 
 // By the effects of content/effects/ that take the shade from the second texture coordinates.
 bool IsShaded(const GpmMaterial& m) {
-    return m.effectTag == "ambient" || m.effectTag == "bump" || m.effectTag == "gloss";
+    static const std::set<std::string> SHADED = {"ambient", "bump", "face", "gloss"};
+    return SHADED.contains(m.effectTag);
 }
 
 bool NeedsTangents(const ModelPlan& plan) {

@@ -76,3 +76,19 @@ void relief_Add(const Canvas& canvas, const std::string& name, const MakeSource&
     content->Add(source, name + ".hrz", MapFile(ChunkId("HRZ8"), canvas, DIRECTIONS, horizons));
     content->Add(source, name + ".aoc", MapFile(ChunkId("AOC8"), canvas, 1, Occlusion(horizons)));
 }
+
+std::vector<uint32_t> relief_Normals(const Canvas& c) {
+    std::vector<uint32_t> out = c.Finish();
+    auto height = [&c](int x, int y) {
+        return c.pixels[static_cast<size_t>((y + c.height) % c.height * c.width + (x + c.width) % c.width)].height;
+    };
+    for (int y = 0; y < c.height; ++y)
+        for (int x = 0; x < c.width; ++x) {
+            float across = (height(x - 1, y) - height(x + 1, y)) / 2, down = (height(x, y - 1) - height(x, y + 1)) / 2;
+            float shrink = 1 / std::sqrt(across * across + down * down + 1);
+            auto byte = [shrink](float v) { return static_cast<uint32_t>(std::lround((v * shrink + 1) * 127.5f)); };
+            uint32_t& pixel = out[static_cast<size_t>(y * c.width + x)];
+            pixel = (pixel & 255) << 24 | byte(across) << 16 | byte(down) << 8 | byte(1);
+        }
+    return out;
+}

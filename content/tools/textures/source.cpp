@@ -4,7 +4,9 @@
 //   colour NAME RRGGBB
 //   piece NAME ... end                        lines to `use` again
 //   texture FILE.tga WIDTH HEIGHT [relief] ... end      FILE.pcx keeps only the blue, as greys; with "relief" its
-//                                             heights also make the maps of relief.h
+//                                             heights also make the maps of relief.h. FILE.mdt is a skin's
+//                                             fine structure: its heights as a normal map, and its
+//                                             brightness as the alpha, where it shines
 //
 // In a texture, lengths are pixels from the upper left corner; a colour is a name or RRGGBB, brightened by "*1.2":
 //   colour NAME COLOUR                        for the rest of this texture
@@ -350,7 +352,9 @@ void ReadSource(const MakeSource& source, Shared* shared, MakeContent* content) 
             if (width < 1 || height < 1 || width > 2048 || height > 2048) w.Fail("%s has no sound size", name.c_str());
             bool relief = w.Take("relief");
             Canvas canvas = Painter(script, *shared, pieces, width, height).Run(w.Line());
-            content->Add(source, name, (name.ends_with(".pcx") ? GreyPcx : make_Tga)(canvas.Finish(), width, height));
+            auto encode = name.ends_with(".pcx") ? GreyPcx : make_Tga;
+            content->Add(source, name,
+                         encode(name.ends_with(".mdt") ? relief_Normals(canvas) : canvas.Finish(), width, height));
             if (relief) relief_Add(canvas, name.substr(0, name.find('.')), source, content);
         } else {
             w.Fail("\"%s\" does not stand here", what.c_str());

@@ -16,7 +16,7 @@ public:
     CineEventType GetTypeId() const override { return CINE_SOUND_MARKER; }
 };
 
-// Carries an object's way; no object is moved.
+// Carries an object's way, and where on it the object would be now; no object is moved.
 class CineEventMoveObject : public CineEvent {
 public:
     CineEventMoveObject(int startTick, int ticks, int objectSsn, const FixedPose& fromPose, const FixedPose& toPose,

@@ -14,7 +14,6 @@
 #include "hud/markers.h"
 #include "hud/overlays/tips.h"
 #include "net/session/session.h"
-#include "render/faces/faces.h"
 #include "server/slots/loadout.h"
 #include "server/slots/slots.h"
 #include "world/env/environment.h"
@@ -138,16 +137,8 @@ static void HoldBinoculars() {
         mrclippy_OnEvent(p.binoculars_asked ? TIP_BINOCULARS_ON : TIP_BINOCULARS_OFF);
     p.binoculars_before = p.binoculars_asked;
     bool outside = cam_View.mode == CAMERA_CHASE;   // they see their vehicle, not what they hold
-    bool blocked = outside || player_Local->flags & (DCB_DEAD | DCB_NO_OPTICS) || game_IsPaused() ||
-                   player_Controls.bits & INPUT_MOVES;
+    bool blocked = outside || player_Local->flags & DCB_DEAD || game_IsPaused() || player_Controls.bits & INPUT_MOVES;
     p.binoculars = p.binoculars_asked && !blocked;
-}
-
-void player_MakeFace(int expression, int changes) {
-    FaceInstance* face = face_Get(player_Local->face);
-    if (!face) return;
-    face->forced = expression;
-    face->forcedCount = changes;
 }
 
 static DirMarkerKind MarkerKindOf(const DCB* attacker) {
@@ -172,7 +163,6 @@ void player_FeelWound() {
         envState.blackoutDecay = BLINK / 5;
     }
     player_State.hurt = std::min(player_State.hurt + 120, 255);
-    player_MakeFace(FACE_DISGUST, /*changes=*/10);
 }
 
 void player_OnHitFeedback(const DCB* attacker, FixedVec source) {

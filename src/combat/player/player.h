@@ -74,7 +74,6 @@ void player_UpdateFrame();
 // and feels it only once the host says that it hurt: that may come before or after it.
 void player_OnHitFeedback(const DCB* attacker, FixedVec source);
 void player_FeelWound();   // blood and darkness before their eyes; a host's player by the above
-void player_MakeFace(int expression, int changes);   // a FaceExpression, for those who see them
 
 // Where somebody's eyes are and what they look at: the view of the input modes "null" and "troop".
 void player_EyeOrigin(const DCB* object, FixedPose* out);

@@ -14,7 +14,6 @@
 
 static constexpr int DECOYS_MOST = 128;
 static constexpr int SEQUENCE_BITS = 9;   // of a network id; the player's slot number stands above them
-static constexpr Fixed RENEWED_DECOY_VALUE = 2 * FIXED_ONE;
 
 static Round pool[ROUNDS_MOST];
 static struct {
@@ -117,14 +116,11 @@ DecoyMark* rounds_MarkDecoy(DCB* object, DecoyMark* mark, int ticks) {
         mark = &state.decoys[state.nextDecoy];
         state.nextDecoy = (state.nextDecoy + 1) % DECOYS_MOST;
         state.decoyCount = std::min(state.decoyCount + 1, DECOYS_MOST);
-        *mark = {object, object->decoy_value, object->pose.position, ticks};
+        *mark = {object, ticks};
         return mark;
     }
     if (mark->object != object) return nullptr;
-    if (ticks > 0)
-        *mark = {object, RENEWED_DECOY_VALUE, object->pose.position, ticks};
-    else
-        mark->object = nullptr;
+    *mark = {ticks > 0 ? object : nullptr, ticks};
     return mark;
 }
 

@@ -57,8 +57,6 @@ void rounds_UpdateAll();
 // Decoys: flares enter themselves every tick, and sensors take them for targets.
 struct DecoyMark {
     DCB* object = nullptr;   // null: not in use
-    Fixed value = 0;
-    FixedVec position;
     int32_t ticks = 0;
 };
 // Without a mark: takes the next entry of the ring. With one: keeps it for so many ticks more, or releases it with 0;

@@ -42,13 +42,22 @@ void spectator_SetAllowed(bool allowed) {
     cam_SetTarget(player_Local, allowed ? CAMERA_SPECTATOR : CAMERA_EYES);
 }
 
-void spectator_Follow(DCB* object) {
+static void Follow(DCB* object, bool any) {
     SpectatorState& s = spectator_State;
-    if (!object || !object->item_index || object == player_Local) return;
-    if (!s.any_object && !IsPlayerToFollow(object)) return;
     s.target = object;
+    s.any_object = any;
     if (s.mode == SPECTATE_FREE) SetMode(SPECTATE_FOLLOW);
     spectator_AimCamera();
+}
+
+void spectator_Follow(DCB* object) {
+    if (object && IsPlayerToFollow(object)) Follow(object, /*any=*/false);
+}
+
+void spectator_FollowAny(DCB* object) {
+    bool player = object && object->flags & DCB_PLAYER;
+    if (player) return spectator_Follow(object);
+    if (object && object->item_index) Follow(object, /*any=*/true);
 }
 
 // Once round the pool of `from`, which comes last. Null: nobody.
@@ -65,7 +74,9 @@ static DCB* NextPlayer(const DCB* from, int direction) {
 
 int spectator_CycleTarget(int direction) {
     SpectatorState& s = spectator_State;
-    s.target = direction ? NextPlayer(s.target ? s.target : player_Local, direction) : nullptr;
+    bool onFromTarget = s.target && !s.any_object;
+    s.target = direction ? NextPlayer(onFromTarget ? s.target : player_Local, direction) : nullptr;
+    s.any_object = false;
     if (!s.target) SetMode(SPECTATE_FREE);
     if (s.allowed) spectator_AimCamera();
     return s.target ? dcb_GetCount(dcb_PoolOf(s.target)) : 0;

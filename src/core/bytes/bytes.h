@@ -2,6 +2,7 @@
 // written with ByteWriter, field by field, little-endian.
 // A read past the end gives zeros and marks the reader as failed; the caller tests Failed() once, at the end
 // or before it believes a count. Use Fits() before allocating by a count from outside.
+// The game itself does not call ByteWriter::U64.
 #pragma once
 #include <cstdint>
 #include <span>

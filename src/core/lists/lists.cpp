@@ -52,12 +52,12 @@ void pairs_SortShell(PairList* list) {
         }
 }
 
-LabelNode* lpool_FindByKey(LabelPool* pool, uint32_t key) {
+LabelNode* lpool_FindByKey(LabelPool* pool, int32_t key) {
     auto found = pool->nodes.find(key);
     return found == pool->nodes.end() ? nullptr : &found->second;
 }
 
-LabelNode* lpool_SetEntry(LabelPool* pool, uint32_t key, std::string_view name, std::string_view text) {
+LabelNode* lpool_SetEntry(LabelPool* pool, int32_t key, std::string_view name, std::string_view text) {
     LabelNode* node = &pool->nodes[key];
     *node = {std::string(name.substr(0, 64)), std::string(text.substr(0, 8))};
     return node;

@@ -1,5 +1,5 @@
 // Small lists: a byte buffer that grows as pieces arrive, sortable pairs, and a pool of named records found by key.
-// The game itself calls none of this: its modules hold such things in the standard library's containers.
+// The game itself does not call bbuf_Truncate, util_SortWithCompanion and what works on pairs.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <cstdint>
@@ -36,10 +36,10 @@ struct LabelNode {
     std::string name, text;   // at most 64 and 8 characters
 };
 struct LabelPool {
-    std::map<uint32_t, LabelNode> nodes;
+    std::map<int32_t, LabelNode> nodes;
 };
-LabelNode* lpool_FindByKey(LabelPool* pool, uint32_t key);
-LabelNode* lpool_SetEntry(LabelPool* pool, uint32_t key, std::string_view name, std::string_view text);
+LabelNode* lpool_FindByKey(LabelPool* pool, int32_t key);
+LabelNode* lpool_SetEntry(LabelPool* pool, int32_t key, std::string_view name, std::string_view text);
 void lpool_Free(LabelPool* pool);
 
 // Sorts the array and moves the companion's elements along with it; the companion may be null. The comparator gives

@@ -1,53 +1,51 @@
-// Named-entry lists: a fixed number of records found by their index, each with a name and a few short texts.
-// A list's record may add fields of its own: struct Guest : NamedEntry { ... }; NamedList<Guest> guests;
-// The game itself calls none of this: the client's player list (net/client/players.h) keeps records of its own.
+// Lists of named entries: a fixed number of places, found by their index. The client's player list is one
+// (net/client/players.h). The list's owner declares the entry, with the fields that the functions name.
 #pragma once
 #include "core/lists/lists.h"
+#include <algorithm>
 #include <vector>
 
-struct NamedEntry {
-    bool inUse = false;
-    uint8_t values[2] = {};   // the owner's
-    char name[32] = "";
-    char tag[16] = "";
-    char extraText[16] = "";
-    char squadTag[9] = "";
-    uint32_t squadId = 0;           // 0: none
-    const void* object = nullptr;   // what the entry refers to
-};
-
-void nlist_SetName(NamedEntry* entry, std::string_view text);
-void nlist_SetTag(NamedEntry* entry, std::string_view text);
-void nlist_SetExtraText(NamedEntry* entry, std::string_view text);
-void nlist_SetEntryValues(NamedEntry* entry, uint8_t a, uint8_t b);
-void nlist_RefreshSquadTag(NamedEntry* entry, LabelPool* squads);   // emptied when the squad is unknown
-
-template <typename Entry> struct NamedList { std::vector<Entry> entries; };
-
 // Forgets what was there.
-template <typename Entry> void nlist_SetCapacity(NamedList<Entry>* list, int n) {
-    list->entries.assign(static_cast<size_t>(n > 0 ? n : 0), Entry{});
+template <typename Entry> void nlist_SetCapacity(std::vector<Entry>* list, int n) {
+    list->assign(static_cast<size_t>(std::max(n, 0)), Entry{});
 }
 
 // Null beyond the capacity. The entry is in use and cleared.
-template <typename Entry> Entry* nlist_AddEntry(NamedList<Entry>* list, int index) {
-    if (index < 0 || static_cast<size_t>(index) >= list->entries.size()) return nullptr;
-    Entry* entry = &list->entries[static_cast<size_t>(index)];
+template <typename Entry> Entry* nlist_AddEntry(std::vector<Entry>* list, int index) {
+    if (index < 0 || index >= std::ssize(*list)) return nullptr;
+    Entry* entry = &(*list)[static_cast<size_t>(index)];
     *entry = Entry{};
-    entry->inUse = true;
+    entry->in_use = true;
     return entry;
 }
 
 template <typename Entry> void nlist_RemoveEntry(Entry* entry) { *entry = Entry{}; }
 
-template <typename Entry> Entry* nlist_GetEntry(NamedList<Entry>* list, int index) {
-    bool inUse = index >= 0 && static_cast<size_t>(index) < list->entries.size() &&
-                 list->entries[static_cast<size_t>(index)].inUse;
-    return inUse ? &list->entries[static_cast<size_t>(index)] : nullptr;
+// Null: not in use.
+template <typename Entry> Entry* nlist_GetEntry(std::vector<Entry>* list, int index) {
+    if (index < 0 || index >= std::ssize(*list)) return nullptr;
+    Entry* entry = &(*list)[static_cast<size_t>(index)];
+    return entry->in_use ? entry : nullptr;
 }
 
-template <typename Entry> Entry* nlist_FindByPtr(NamedList<Entry>* list, const void* object) {
-    for (Entry& entry : list->entries)
-        if (entry.inUse && entry.object == object) return &entry;
-    return nullptr;
+template <typename Entry, typename Object> Entry* nlist_FindByPtr(std::vector<Entry>* list, const Object* object) {
+    auto found = std::ranges::find_if(*list, [&](const Entry& e) { return e.in_use && e.object == object; });
+    return found == list->end() ? nullptr : &*found;
+}
+
+template <typename Entry> void nlist_SetName(Entry* entry, std::string_view text) { entry->name = text.substr(0, 31); }
+template <typename Entry> void nlist_SetTag(Entry* entry, std::string_view text) { entry->tag = text.substr(0, 15); }
+template <typename Entry> void nlist_SetExtraText(Entry* entry, std::string_view text) {
+    entry->connection_text = text.substr(0, 15);
+}
+
+template <typename Entry> void nlist_SetEntryValues(Entry* entry, uint8_t countdown, bool callsMedic) {
+    entry->countdown = countdown;
+    entry->calls_medic = callsMedic;
+}
+
+// Empty when the squad is unknown.
+template <typename Entry> void nlist_RefreshSquadTag(Entry* entry, LabelPool* squads) {
+    const LabelNode* squad = entry->squad_id ? lpool_FindByKey(squads, entry->squad_id) : nullptr;
+    entry->squad_tag = squad ? squad->text : "";
 }

@@ -136,12 +136,14 @@ static bool Convert(const CfgElement* element, char* text, size_t textSize, void
 }
 
 bool cfg_GetItem(std::string_view key, char* text, size_t textSize, void* out, int type, int n, CfgRecord* record) {
-    return Convert(FindNext(key, record), text, textSize, out, type, n);
+    while (const CfgElement* element = FindNext(key, record))
+        if (Convert(element, text, textSize, out, type, n)) return true;
+    return false;
 }
 
 bool cfg_GetLabelItem(std::string_view label, std::string_view key, char* text, size_t textSize, void* out, int type,
                       int n, CfgRecord* record) {
-    return cfg_FindLabel(label, record) && cfg_GetItem(key, text, textSize, out, type, n, record);
+    return cfg_FindLabel(label, record) && Convert(FindNext(key, record), text, textSize, out, type, n);
 }
 
 bool cfg_GetNextItem(std::string_view key, char* text, size_t textSize, void* out, int type, int n, CfgRecord* record) {

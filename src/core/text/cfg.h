@@ -1,7 +1,7 @@
 // Sectioned configuration files: "[LABEL]" lines, each followed by elements "name value, value ...".
 // Names are compared without regard to case; items are separated by commas and blanks, double quotes around one keep
 // them. Lines that begin with ";" or "//" are comments.
-// The game itself does not call cfg_Compile, cfg_GetNextItem, cfg_LabelElementDefault and the cfg_Get...Default.
+// The game itself does not call cfg_Compile.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <string>
@@ -33,8 +33,8 @@ void cfg_Free(CfgRecord* record);
 bool cfg_FindLabel(std::string_view label, CfgRecord* record);   // selects it and rewinds its elements
 
 // Item n counts from 1. `out` is an int, a float or nothing (a text goes into `text`); it is left alone when
-// there is no such item. GetItem finds the next element of that name and GetLabelItem the first one;
-// GetNextItem reads another item of the element that was found last.
+// there is no such item. GetItem finds the next element of that name that has it, GetLabelItem looks at the first
+// one, and GetNextItem reads another item of the element that was found last.
 bool cfg_GetLabelItem(std::string_view label, std::string_view key, char* text, size_t textSize, void* out, int type,
                       int n, CfgRecord* record);
 bool cfg_GetItem(std::string_view key, char* text, size_t textSize, void* out, int type, int n, CfgRecord* record);

@@ -38,7 +38,7 @@ struct PlayerProfile {
     int joystick = 0, invertJoystick = 0, forceFeedback = 0;
     int keepWeapons = 0, noZeroing = 0;
     int difficulty = 1;
-    int campaign = -1;                         // the one played last
+    int campaign = -1;                         // the last one played; only the file needs it
     int characterSwitches[4] = {};             // single player: see charattr_ApplyProfileSwitches
     int upstreamLevel = 0, upstreamMode = 0;   // of the console's network tests
     std::string hello[3];                      // texts for the host, 127 characters each

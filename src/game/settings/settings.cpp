@@ -5,6 +5,7 @@
 #include "core/log/log.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
+#include "game/settings/loadout.h"
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -171,6 +172,7 @@ static std::vector<Setting> Table() {
         SWITCH(mp_permanent_death),
         SWITCH(mp_allowsniperscopezoom),
         SWITCH(mp_gpsicons),
+        SWITCH(enemy_tags),
         SWITCH(mptodcontinuity),
         SWITCH(mphostpuntplayerswithsamepcids),
         SWITCH(balance_join),
@@ -195,8 +197,8 @@ static std::vector<Setting> Table() {
         PORTS(mpgateserverlocalport),
         TEXT(mpgateaccessword, 31),
     };
-    static constexpr const char* CLASSES[] = {"medic", "sniper", "gunner", "rifleman", "engineer"};
-    for (int i = 0; i < 5; ++i) table.push_back({std::string("avail_class_") + CLASSES[i], ClassField{5 + i}});
+    for (int c = FIRST_CLASS; c <= LAST_CLASS; ++c)
+        table.push_back({std::string("avail_class_") + CLASS_NAMES[c - FIRST_CLASS], ClassField{c}});
     for (int i = 0; i < static_cast<int>(std::size(MODE_KEYS)); ++i) table.push_back({MODE_KEYS[i], ModeBit{i}});
     return table;
 }

@@ -36,9 +36,10 @@ struct MatchRules {
     int puntvote = 0;   // players may vote others out
     float votepercent = 0.5f;
     int votenumplayersreq = 3;
-    int changeteam = 1;   // players may choose and change their side
-    int changeteaminterval = 60, changeteampenalty = 0, changeteamdelay = 0;   // seconds
-    int startdelay = 10;                                                       // seconds
+    int changeteam = 1;                                 // players may choose and change their side
+    int changeteaminterval = 60, changeteamdelay = 0;   // seconds between two changes; until they come back
+    int changeteampenalty = 0;                          // for operators' programs; no rule reads it
+    int startdelay = 10;                                // seconds
     int dominpingcheck = 0, minping = 0;
     int domaxpingcheck = 0, maxping = 500;   // milliseconds
     int maxfriendlykills = 5;
@@ -55,7 +56,8 @@ struct MatchRules {
         spawnregulator_lfp = 0;   // seconds between two players at a spawn point; at an ordered one
     int mp_permanent_death = 0;
     int mp_allowsniperscopezoom = 0;
-    int mp_gpsicons = 1;
+    int mp_gpsicons = 1;   // maps show who and what moves
+    int enemy_tags = 0;    // players read the names of their enemies, too, and see them on the map
     int mp_numteams = 2;
     int destroybuild = 1;           // blasts damage buildings in network games
     int flare_effectiveness = 3;    // 1 to 4: how often the flares of computer pilots fool a player's missile
@@ -123,7 +125,7 @@ struct GameSettings : VideoOptions, MatchRules {
     int remote_admin_port = 0;   // 0: no console
     int farp_reuse_time = 60;    // seconds
     // Keys "avail_class_medic" ...: 0 never, 1 always, 2 as the mission says.
-    int avail_class[10] = {0, 0, 0, 0, 0, 1, 1, 1, 1, 1};
+    int avail_class[10] = {0, 0, 0, 0, 0, 2, 2, 2, 2, 2};
     // Keys "avail_wpn_" and the weapon's name: 0 never, 1 always, 2 from the armory, 3 as the mission says.
     std::map<std::string, int> avail_wpn;
 

@@ -92,13 +92,13 @@ static FixedPose MuzzleOf(DCB* gun, WeaponSlot state) {
     return muzzle;
 }
 
-// A mounted gun's own sight lies where its shot would hit.
+// A mounted gun's own sight lies where its shot would hit. Which one it is depends on what the gun can reach.
 static void DrawMountedSight() {
-    if (!s.vehicle || !s.weapon->crosshair.material) return;
+    const HudImage& sight = s.slot->crosshair ? *s.slot->crosshair : s.weapon->crosshair;
+    if (!s.vehicle || !sight.material) return;
     HudProjection at = hud_ProjectToScreen(hud_TraceAim(s.person, MuzzleOf(s.vehicle, *s.slot)).point);
     if (at.edges & EDGE_BEHIND) return;
-    hud_DrawSprite(hud_ToVirtual(at.pixel), s.weapon->crosshair, at.edges ? COLOUR_TEAM_2 : COLOUR_TEAM_1,
-                   KEEP_ON_SCREEN);
+    hud_DrawSprite(hud_ToVirtual(at.pixel), sight, at.edges ? COLOUR_TEAM_2 : COLOUR_TEAM_1, KEEP_ON_SCREEN);
 }
 
 static void DrawFriendTicks(HudPoint at) {

@@ -88,6 +88,7 @@ void hud_DrawAglScale() {
         int at = ground - length + length * n * n / (TOP * TOP);
         scr_DrawLine(scr_Main, x2, at, x1 + 4, at, colour);
     }
+    if (!hud_IsFlashLit(FLASH_HEIGHT_VALUE)) return;
     int end = x1 + 2 + 2 * pointer, line = font_CharHeight('0', hud_Font);
     ScreenRect box{end + pointer, ground - line / 2 - 1, end + pointer + font_TextWidth("0000", hud_Font) + 4,
                    ground + line / 2 + 1};

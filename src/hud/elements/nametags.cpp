@@ -8,7 +8,6 @@
 #include "game/role.h"
 #include "game/text/colours.h"
 #include "hud/elements/elements.h"
-#include "hud/feed.h"
 #include "hud/map/batch.h"
 #include "hud/markers.h"
 #include "hud/overlays/blips.h"
@@ -69,7 +68,7 @@ static std::vector<ScreenRect> drawnTags;   // in this frame
 
 void hud_DrawNameTag(const PersonDcb* person, const ClientPlayerEntry* entry) {
     if (!person || person == hud_Subject.person || (person->flags & DCB_HIDDEN) || !person->item) return;
-    if (!hud_IsSpectating() && !hud_IsFriend(person) && !hud_Feed.enemy_tags) return;
+    if (!hud_IsNamed(person)) return;
     FixedVec head = sim_GetDrawPose(person).position + person->eye_offset + FixedVec{0, 0, FIXED_ONE / 4};
     Fixed distance = math_Length(head - render_Camera.view.pose.position);
     int metres = distance / FIXED_ONE, mode = game_Options.friendly_tags;

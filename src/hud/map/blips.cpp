@@ -4,7 +4,6 @@
 #include "game/game.h"
 #include "game/text/colours.h"
 #include "hud/elements/elements.h"
-#include "hud/feed.h"
 #include "hud/map/footprints.h"
 #include "hud/map/icons.h"
 #include "hud/markers.h"
@@ -111,7 +110,7 @@ void hud_DrawMapPeople(int alpha, bool names) {
         if (!e.in_use || !e.object || !e.object->item || !IsTracked(e.object)) return false;
         if (e.object == hud_Subject.person) return true;
         bool isThere = !(e.object->flags & DCB_HIDDEN);   // who watches, or has yet to come in, is nowhere
-        return isThere && (hud_IsFriend(e.object) || hud_Feed.enemy_tags || hud_IsSpectating());
+        return isThere && hud_IsNamed(e.object);
     };
     for (const ClientPlayerEntry& entry : client_Players.entries)
         if (isShown(entry))

@@ -21,14 +21,14 @@ static constexpr size_t TEXT_LENGTH = 1023;
 
 static struct {
     std::string failure, directive;
-    int directive_value = 0;
+    bool directive_won = false;
 } texts;
 
 void overlay_ResetForMission() {
     overlay_EndOfGame = {};
     overlay_Pages.index = 0;
     game_Options.map_view = 0;
-    texts.failure.clear();
+    texts = {};
     inp_ClearControls();
 }
 
@@ -59,10 +59,11 @@ void overlay_AnnounceDirective(int index, bool isWin, bool active, int flag) {
 void overlay_SetFailureText(std::string_view text) { texts.failure = text.substr(0, TEXT_LENGTH); }
 const std::string& overlay_GetFailureText() { return texts.failure; }
 
-void overlay_SetDirectiveText(std::string_view text, int value) {
+void overlay_SetDirectiveText(std::string_view text, bool won) {
     texts.directive = text.substr(0, TEXT_LENGTH);
-    texts.directive_value = value;
+    texts.directive_won = won;
 }
+std::string overlay_GetWinText() { return texts.directive_won ? texts.directive : ""; }
 
 // --- Pages and places
 

@@ -20,7 +20,8 @@ void overlay_AnnounceDirective(int index, bool isWin, bool active, int flag);
 
 void overlay_SetFailureText(std::string_view text);   // why the mission failed; 1023 characters, as is the next
 const std::string& overlay_GetFailureText();
-void overlay_SetDirectiveText(std::string_view text, int value);
+void overlay_SetDirectiveText(std::string_view text, bool won);   // the mission's result
+std::string overlay_GetWinText();                                 // "": it has none, or not that of a victory
 
 // Turns the information pages or the briefing; 0 goes back to the first page.
 void overlay_PageStep(int step);

@@ -134,15 +134,10 @@ static void FindScreenCorners(const ItemDef& item) {
     }
 }
 
-static void LoadCrosshair() {
-    hud_LoadHudTexture(text_Format("cross%02d.tga", cfg_Settings.xhair_appearance + 1), PICTURE_FULL,
-                       &hud_Textures.crosshair);
-}
-
 void hud_LoadTextures() {
     HudTextureSet& t = hud_Textures;
     for (const FixedPicture& row : FIXED_PICTURES) hud_LoadHudTexture(row.file, PICTURE_FULL, &(t.*row.picture));
-    LoadCrosshair();
+    hud_ReloadCrosshair();
     ForNamedPictures([](HudImage* picture, PictureKind kind) {
         if (!picture->file.empty()) hud_LoadHudTexture(picture->file, kind, picture);
     });
@@ -183,14 +178,13 @@ void hud_ResetTextures() {
 
 void hud_LoadCrosshairTexture(std::string_view name) {
     hud_FreeCrosshairTexture();
-    hud_LoadHudTexture(name, PICTURE_ALPHA_ONLY, &hud_Textures.crosshair);
+    hud_LoadHudTexture(name, PICTURE_FULL, &hud_Textures.crosshair);
 }
 
 void hud_FreeCrosshairTexture() { hud_FreeHudTexture(&hud_Textures.crosshair); }
 
 void hud_ReloadCrosshair() {
-    hud_FreeCrosshairTexture();
-    LoadCrosshair();
+    hud_LoadCrosshairTexture(text_Format("cross%02d.tga", cfg_Settings.xhair_appearance + 1));
 }
 
 // --- The font

@@ -1,7 +1,6 @@
 // The HUD's pictures and its font: those with fixed names, and those that the layout, the weapons and the vehicles
 // name. Loaded with a mission's graphics, after hud_Init, and freed with them. A missing one is left out by all that
 // draw.
-// The game itself does not call hud_LoadCrosshairTexture.
 #pragma once
 #include "combat/weapons/defs/weapondef.h"
 #include "gfx/text/fonthandle.h"
@@ -33,8 +32,7 @@ void hud_LoadFonts(int screenWidth, int screenHeight);
 void hud_SelectFont(int screenWidth, int screenHeight);   // the layout's, else the game's plain one
 void hud_FreeFont();
 
-void hud_ReloadCrosshair();   // the settings name another one
-// For the options screen's preview.
+void hud_ReloadCrosshair();   // the one that the settings name
 void hud_LoadCrosshairTexture(std::string_view name);
 void hud_FreeCrosshairTexture();
 

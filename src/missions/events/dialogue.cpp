@@ -22,6 +22,7 @@
 #include "server/senders.h"
 #include <algorithm>
 #include <charconv>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -51,17 +52,12 @@ struct Waiting {
     bool ready = false;    // a frame has shown the last line
 };
 
-struct Spoken {
-    AudioHandle handle;
-    SndTrigEntry* entry;
-};
-
 struct Manager {
     std::vector<Dialogue> dialogues;
     SndTrigBank bank;
     std::vector<Waiting> queue;
     std::vector<std::string> history;   // of what was queued
-    std::vector<Spoken> spoken;         // lines that still sound
+    std::vector<AudioHandle> spoken;    // lines that still sound
     int line_ticks = 0;                 // how long the last line still takes, be it heard or not
     int volume = 0;                     // of that line
 } manager;
@@ -135,7 +131,7 @@ int Say(const Line& line, SndTrigEntry* entry) {
         if (sample && !cine_IsFastForward()) {
             AudioHandle handle = aud_PlayOnChannel(CHANNEL_DIALOGUE, sample, play.direction, play.volume, /*spread=*/0,
                                                    play.pitch, /*key=*/nullptr);
-            if (handle) manager.spoken.push_back({handle, entry});
+            if (handle) manager.spoken.push_back(handle);
         }
         if (subtitleCallback) subtitleCallback(Subtitle(line));
     }
@@ -166,8 +162,7 @@ bool Step(Waiting* waiting, bool frameDrawn) {
 }
 
 void FreeSilentSamples() {
-    if (std::erase_if(manager.spoken, [](const Spoken& spoken) { return !aud_IsHandleValid(spoken.handle); }))
-        dlgmgr_FreeIdleSamples();
+    if (std::erase_if(manager.spoken, std::not_fn(aud_IsHandleValid))) dlgmgr_FreeIdleSamples();
 }
 
 }   // namespace
@@ -240,7 +235,7 @@ void dlgmgr_PlayLineFor(int voice, std::string_view name, int index) {
 
 void dlgmgr_StopCurrent(bool fade) {
     if (manager.spoken.empty()) return;
-    AudioHandle handle = manager.spoken.back().handle;
+    AudioHandle handle = manager.spoken.back();
     if (fade && manager.volume > 0) {
         aud_SetHandleParams(handle, DIRECTION_AHEAD, manager.volume--, /*spread=*/0, PITCH_UNCHANGED);
     } else {

@@ -222,7 +222,7 @@ void SavedGame::RestoreStates() {
 
 void SavedGame::Restore() {
     ForgetStart();
-    evt_Outcome = {header.win_met, header.lose_met, header.win_active, header.lose_active};
+    evt_RestoreOutcome({header.win_met, header.lose_met, header.win_active, header.lose_active});
     evt_SetLoadParity(static_cast<int>(header.load_parity));
     ByteReader session(Section(SAVED_SESSION));
     session.Skip(4);

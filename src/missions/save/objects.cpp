@@ -32,7 +32,7 @@ namespace {
 // --- The record
 
 // Where the head of a record stands, which says what it is.
-enum { ITEM_AT = 0, HANDLE_AT = 32, SSN_AT = 36, REUSE_AT = 40, AI_AT = 236, MOTION_AT = 1188 };
+enum { ITEM_AT = 0, HANDLE_AT = 32, SSN_AT = 36, REUSE_AT = 40, MOTION_AT = 1188 };
 
 void DescribeObject(auto& at, DCB& o) {
     FieldRow(at, 4).Pose(o.pose);

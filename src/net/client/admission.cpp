@@ -115,7 +115,7 @@ void client_OnOwnSlot(const OwnSlotMessage& message) {
 
 void client_OnQueueLeft(const QueueLeftMessage& message) {
     client_Admission.has_slot = message.wants_setting;
-    if (!game_Role.host) client_Players.squads.clear();
+    if (!game_Role.host) lpool_Free(&client_Players.squads);
     if (message.wants_setting) net_SendToServer(NextSquadRequest{});
 }
 

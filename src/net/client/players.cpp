@@ -1,4 +1,5 @@
 #include "net/client/players.h"
+#include "core/lists/namedlist.h"
 #include "net/session/send.h"
 #include "world/objects/dcb/persondcb.h"
 
@@ -6,7 +7,7 @@ ClientPlayers client_Players;
 
 void client_CreatePlayerList(int slots) {
     client_Players = {.squads = std::move(client_Players.squads)};
-    client_Players.entries.resize(static_cast<size_t>(slots));
+    nlist_SetCapacity(&client_Players.entries, slots);
 }
 
 void client_ForgetPlayerObjects() {
@@ -26,19 +27,10 @@ void client_AskForPlayers() {
     net_SendToServer(RosterRequest{});
 }
 
-void client_RefreshSquadTag(ClientPlayerEntry* entry) {
-    auto squad = std::ranges::find(client_Players.squads, entry->squad_id, &SquadMessage::id);
-    entry->squad_tag = entry->squad_id && squad != client_Players.squads.end() ? squad->tag : "";
-}
+void client_RefreshSquadTag(ClientPlayerEntry* entry) { nlist_RefreshSquadTag(entry, &client_Players.squads); }
 
-ClientPlayerEntry* client_GetPlayer(int slot) {
-    if (slot < 0 || slot >= std::ssize(client_Players.entries)) return nullptr;
-    ClientPlayerEntry* entry = &client_Players.entries[static_cast<size_t>(slot)];
-    return entry->in_use ? entry : nullptr;
-}
+ClientPlayerEntry* client_GetPlayer(int slot) { return nlist_GetEntry(&client_Players.entries, slot); }
 
 ClientPlayerEntry* client_FindPlayer(const DCB* object) {
-    for (ClientPlayerEntry& entry : client_Players.entries)
-        if (object && entry.in_use && entry.object == object) return &entry;
-    return nullptr;
+    return object ? nlist_FindByPtr(&client_Players.entries, object) : nullptr;
 }

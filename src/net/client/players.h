@@ -1,6 +1,7 @@
 // The client's player list: one entry for each slot of the server, the roster of the own side and the scoreboard.
 // Filled by messages; entries never move while a session lasts.
 #pragma once
+#include "core/lists/lists.h"
 #include "net/messages/players.h"
 #include "net/messages/report.h"
 #include "world/objects/dcb/dcb.h"
@@ -76,7 +77,7 @@ struct ClientPlayers {
     std::vector<ClientPlayerEntry> entries;   // by slot
     std::vector<ClientRosterEntry> roster;
     ClientScoreboard scoreboard;
-    std::vector<SquadMessage> squads;              // of the lobby; their ids, names and tags
+    LabelPool squads;                              // of the lobby, by their ids: names and tags
     std::optional<StatisticsMessage> statistics;   // the page that the server shows them
     GameOverReport report;                         // of the game that is over; without columns until it is complete
     ClientExperience experience;

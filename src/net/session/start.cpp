@@ -67,9 +67,7 @@ static bool Start(const SessionKind& kind, NetSessionDesc (*describe)()) {
 
     game_Start.save_slot = 0;
     game_Start.player_limit = kind.players;
-    game_Start.delay_multiplier = 1;
     game_Start.game_type = kind.gameType;
-    game_Start.missions_ended = 0;
     server_Start();
     profile_ApplyToGame();
 

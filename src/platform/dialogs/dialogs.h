@@ -13,6 +13,7 @@
 //
 // Texts are the game's own: Windows-1252. In a label "&" marks the hot key, "&&" is an "&".
 // Main thread only. This folder is the only place that knows the library beneath.
+// The game itself does not call dlg_GetShown.
 #pragma once
 #include <functional>
 #include <initializer_list>

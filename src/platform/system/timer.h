@@ -1,4 +1,5 @@
 // The periodic timer and the clocks that <chrono> has no name for.
+// The game itself does not call time_SetSource.
 #pragma once
 #include <cstdint>
 

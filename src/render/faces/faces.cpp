@@ -1,5 +1,6 @@
 #include "render/faces/faces.h"
 #include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/slots/slots.h"
 #include "core/files/files.h"
 #include "core/log/assert.h"
 #include "core/log/log.h"
@@ -18,6 +19,8 @@
 #include "render/frame/frame.h"
 #include "render/queue/queue.h"
 #include "world/objects/dcb/pools.h"
+#include "world/sim/soldier/person.h"
+#include "world/sim/soldier/steps.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include <algorithm>
@@ -27,6 +30,7 @@ static constexpr float BLEND_STEP = 0.125f;   // a tick
 static constexpr uint32_t LOOK_FRAMES = 64;   // the eyes turn elsewhere
 static constexpr Fixed OUT_OF_SIGHT = 0x40000000;
 static constexpr Fixed CLOSE = 0x14000;   // drawn anew in every frame, others in one of four
+static constexpr Fixed FINE = 8 << 16;    // from further off nobody sees that creases move: the model's own serve
 
 FaceTextures face_Textures;
 
@@ -44,7 +48,7 @@ static struct {
 } faces;
 
 static constexpr struct {
-    const char *name, *tag;
+    const char *name, *tag;   // nothing reads the tag: files and scripts have the name
 } EXPRESSIONS[FACE_EXPRESSIONS] = {
     {"NORMAL", "FACEANIM_NORMAL"},   {"HAPPY", "FACEANIM_HAPPY"}, {"SAD", "FACEANIM_SAD"},
     {"SMIRK", "FACEANIM_SMIRK"},     {"ANGRY", "FACEANIM_ANGRY"}, {"SURPRISE", "FACEANIM_SURPRISE"},
@@ -129,6 +133,14 @@ void face_DetachObject(DCB* object) {
     object->face = 0;
 }
 
+bool face_Force(uint16_t handle, int expression, int changes) {
+    FaceInstance* face = face_Get(handle);
+    if (!face || expression < 0 || expression >= FACE_EXPRESSIONS) return false;
+    face->forced = expression;
+    face->forcedCount = changes;
+    return true;
+}
+
 void face_SetPosition(uint16_t handle, const DCB* object) {
     FaceInstance* face = face_Get(handle);
     if (!face) return;
@@ -178,13 +190,22 @@ static void face_Tick(FaceInstance& face) {
     if (face.previous == face.current) face.blend = 1;
 }
 
-// What people do shows in their faces: firing is serious work.
+// Who has nothing to fight with runs and kneels for fear.
+static int ExpressionOf(const PersonDcb& person) {
+    if (person.attack_animation) return FACE_AGGRESSIVE;
+    bool hides = person_GetStance(person) != STANCE_STAND || person_IsRunning(person);
+    return hides && !wpn_InHand(&person) && !(person.flags & DCB_PLAYER) ? FACE_FEAR : FACE_NORMAL;
+}
+
+// What people do, and what is done to them, shows in their faces. Firing is serious work.
 static void FollowOwner(FaceInstance& face) {
     const PersonDcb* person = dcb_AsPerson(face.owner);
     if (!person) return;
-    face.defaultExpression = person->attack_animation ? FACE_AGGRESSIVE : FACE_NORMAL;
+    face.defaultExpression = ExpressionOf(*person);
+    if (person->health < face.health) face_Force(person->face, FACE_DISGUST, /*changes=*/10);
+    face.health = person->health;
     if (!person->weapon || person->weapon->state != WS_FIRE) return;
-    face.forced = FACE_ANGRY, face.forcedCount = 15;
+    face_Force(person->face, FACE_ANGRY, /*changes=*/15);
     face.eyeOverrideX = face.eyeOverrideY = 0, face.eyeOverrideTicks = 15;
 }
 
@@ -243,8 +264,10 @@ static void AssignTargets() {
     for (int i = 0; i < faces.instanceCount; ++i) {
         FaceInstance& face = *order[i];
         int slot = i < FACE_TARGETS && face.distance < OUT_OF_SIGHT ? i : -1;
+        bool fine = face.distance < FINE;
         face.active = slot >= 0;
-        face.slotChanged = face.active && slot != face.targetSlot;
+        face.slotChanged = face.active && (slot != face.targetSlot || fine != face.fine);
+        face.fine = fine;
         face.targetSlot = slot;
     }
 }
@@ -266,7 +289,7 @@ static void RenderFace(const FaceInstance& face) {
     grm_SelectGestures(face.mesh, EXPRESSIONS[face.previous].name, EXPRESSIONS[face.current].name);
     grm_SetEyeOffset(face.mesh, face.eyeX * 0.02f, face.eyeY * 0.01f);
     const FaceTextures& target = faces.targets[face.targetSlot];
-    DrawInto(target.detail, face, /*detail=*/true);
+    if (face.fine) DrawInto(target.detail, face, /*detail=*/true);
     DrawInto(target.base, face, /*detail=*/false);
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
 }
@@ -283,10 +306,12 @@ void face_BindTextures(uint16_t handle) {
     const FaceInstance* face = face_Get(handle);
     ASSERT(!face || !face->active || (face->targetSlot >= 0 && face->targetSlot < FACE_TARGETS));
     face_Textures = face && face->active ? faces.targets[face->targetSlot] : FaceTextures{};
+    if (face && !face->fine) face_Textures.detail = nullptr;
     render_CurrentState().replacement = face_Textures.base;
+    render_CurrentState().normals = face_Textures.detail;
 }
 
 void face_UnbindTextures() {
     face_Textures = {};
-    render_CurrentState().replacement = nullptr;
+    render_CurrentState().replacement = render_CurrentState().normals = nullptr;
 }

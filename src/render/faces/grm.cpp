@@ -205,9 +205,11 @@ void grm_SetDrawTarget(int, int, int right, int bottom) {
     target = {static_cast<float>(right), static_cast<float>(bottom)};
 }
 
+static constexpr float PIXEL_EDGE = -0.5f;   // a whole number is a pixel's middle: between them the picture would blur
+
 static GhwVertex2D Corner(GrmPoint at, GrmPoint first, GrmPoint second) {
-    return {std::trunc(target.u * at.u),
-            std::trunc(target.v * at.v),
+    return {std::trunc(target.u * at.u) + PIXEL_EDGE,
+            std::trunc(target.v * at.v) + PIXEL_EDGE,
             0.5f,
             1,
             0xFF808080,
@@ -250,7 +252,7 @@ void grm_DrawFace(const GrmMesh& mesh, float t, bool detailPass) {
     Ghw::SelectMaterial2(material, PLAIN);
     Ghw::SetColor(0xE0808080);
     Ghw::SetDrawDepth(0.5f);
-    Ghw::DrawQuad({0, 0, 1, 1}, {0, 0, target.u, target.v});
+    Ghw::DrawQuad({0, 0, 1, 1}, {PIXEL_EDGE, PIXEL_EDGE, target.u + PIXEL_EDGE, target.v + PIXEL_EDGE});
     Ghw::SetColor(0xFF808080);
     DrawTriangles(mesh, t);
     if (detailPass || !mesh.eyeMaterial) return;

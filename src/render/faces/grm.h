@@ -48,7 +48,7 @@ struct GrmMesh {
     std::vector<GrmGesture> gestures;
     GrmPoint eyes[2] = {{0.35f, 0.5f}, {0.65f, 0.5f}};
     GrmPoint eyeSize{0.04f, 0.06f};
-    GrmPoint eyeLimits{0.03f, 0.01f};
+    GrmPoint eyeLimits{0.03f, 0.01f};   // only kept: faces.cpp has limits that suit all eyes
 
     GTexture *base = nullptr, *detail = nullptr, *firstEye = nullptr, *secondEye = nullptr;
     GMaterial *baseMaterial = nullptr, *detailMaterial = nullptr, *eyeMaterial = nullptr, *eyeMaterial2 = nullptr;

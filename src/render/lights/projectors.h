@@ -1,6 +1,8 @@
 // Projector targets: the pictures that projected lights throw, 512 x 512 each, for the first four of them. Without
 // targets such a light throws a round spot. The game's own lamps are not projected. Whoever adds one that is creates
 // the targets, says what stands between lamp and wall, and has them drawn before each view of the world.
+// The game itself does not call light_CreateProjectorTargets, light_SetProjectorScene, light_RenderProjectorTargets and
+// light_DrawProjectorTargets.
 #pragma once
 
 struct GTexture;

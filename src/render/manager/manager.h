@@ -58,7 +58,8 @@ struct _GraphicsManagerStd {
     void ShowLoadingErrors(const char* title, const std::vector<std::string>& lines);
     void ShowReloadScreen();   // stands until the next frame: the mission begins again
 
-    // The first values are where the loading bar stands.
+    // The first values are where the loading bar stands. The game neither keeps nor reloads: it ends all textures
+    // between two missions.
     void CreateModules(int firstProgress);
     void RestoreModules(int firstProgress);
     void LoadModules(int firstProgress, bool reloadOnly);

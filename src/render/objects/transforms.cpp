@@ -5,6 +5,7 @@
 #include "combat/weapons/mounts/muzzles.h"
 #include "combat/weapons/slots/slots.h"
 #include "game/role.h"
+#include "game/ticks.h"
 #include "render/objects/draw.h"
 #include "render/queue/queue.h"
 #include "world/models/pose/person.h"
@@ -13,7 +14,9 @@
 #include "world/objects/dcb/poses.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/view/camera.h"
+#include "worldrender/effects/rotorwash/rotorwash.h"
 #include <algorithm>
+#include <cmath>
 
 uint32_t render_HiddenRooms;
 static Mat4 parts[MODEL_SUB_OBJECTS];
@@ -49,6 +52,27 @@ int render_DrawStanding(RModel* level, uint32_t flags, DCB* object, int) {
     ctrlreg_SetVehicleRegisters(object);
     wpn_SetGunRegisters(object);
     render_QueueModel(level, render_StandParts(*level, object), /*world=*/nullptr, flags);
+    return 0;
+}
+
+int render_DrawTree(RModel* level, uint32_t flags, DCB* object, int) {
+    ctrlreg_SetVehicleRegisters(object);
+    Mat4* tree = render_StandParts(*level, object);
+    Vec3 foot = math_FixedToFloatVec(object->pose.position);
+    Vec3 bend = math_FixedToFloatVec(rotorwash_GetBend(object->pose.position));
+    if (bend != Vec3{}) {
+        constexpr float LEAN = 0.2f;   // of its height
+        auto time = static_cast<float>(game_StepTicks % 0x10000) * 0.13f;
+        float gust = 1 + 0.4f * std::sin(time + foot.x) + 0.3f * std::sin(time * 2.3f + foot.z);
+        bend = bend * (LEAN * gust);
+        for (size_t i = 0; i < level->subObjects.size(); ++i)
+            for (int row = 0; row < 4; ++row) {
+                float height = tree[i].m[row][1] - (row == 3 ? foot.y : 0);
+                tree[i].m[row][0] += height * bend.x;
+                tree[i].m[row][2] += height * bend.z;
+            }
+    }
+    render_QueueModel(level, tree, /*world=*/nullptr, flags);
     return 0;
 }
 

@@ -20,6 +20,7 @@ Mat4* render_StandParts(const RModel& level, const DCB* object);
 inline void render_HidePart(Mat4* parts, int part) { parts[part].m[3][3] = 0; }
 
 int render_DrawStanding(RModel* level, uint32_t flags, DCB* object, int levelIndex);
+int render_DrawTree(RModel* level, uint32_t flags, DCB* object, int levelIndex);   // it leans below a helicopter
 int render_DrawTracer(RModel* level, uint32_t flags, DCB* object, int lod);
 int render_DrawBuilding(RModel* level, uint32_t flags, DCB* object, int levelIndex);
 int render_DrawPerson(RModel* level, uint32_t flags, DCB* object, int levelIndex);

@@ -18,11 +18,12 @@ static void SendColor(const EffectRecord& effect, int slot, Vec3 c) {
         value->SetVector(c.x, c.y, c.z, 1);
 }
 
-static void SendMaterial(const EffectRecord& effect, const GpmMaterial& m, GTexture* replacement) {
+static void SendMaterial(const EffectRecord& effect, const GpmMaterial& m, GTexture* replacement, GTexture* normals) {
     int frame = modelgpm_CurrentFrame(m, gsys_Camera.timeStamp);
     for (const MaterialLayer& layer : m.layers) {
         if (layer.slot == SLOT_NONE || (layer.flags & LAYER_FRAME && layer.frame != frame)) continue;
-        SendTexture(effect, layer.slot, layer.flags & LAYER_REPLACEABLE && replacement ? replacement : layer.texture);
+        GTexture* own = layer.slot == SLOT_NORMAL1 ? normals : replacement;
+        SendTexture(effect, layer.slot, layer.flags & LAYER_REPLACEABLE && own ? own : layer.texture);
     }
     for (int i = 0; i < 2; ++i) {
         uint32_t c = m.constantColor[i];
@@ -87,8 +88,8 @@ static void SendWorld(const EffectRecord& effect, const Mat4& world) {
 
 // Camera and global textures go to the first effect after a change; the others share their values.
 void gsys_BindEffectParams(const EffectRecord& effect, const GpmMaterial* material, const Mat4* world,
-                           GTexture* replacement) {
-    if (material) SendMaterial(effect, *material, replacement);
+                           GTexture* replacement, GTexture* normals) {
+    if (material) SendMaterial(effect, *material, replacement, normals);
     if (gsys_State.globalsDirty) gsys_State.globalsDirty = false, SendGlobals(effect);
     const float* gain = gsys_State.colorScale;
     if (FxValue* v = effect.params[PARAM_GLOBAL_GAIN]) v->SetVector(gain[0], gain[1], gain[2], gain[3]);

@@ -207,7 +207,7 @@ void Drawing::DrawPass(int number) {
     Open(number);
     SetStates(p);
     SendLighting();
-    gsys_BindEffectParams(*record, entry->material, &TransformOf(*entry), entry->replacement);
+    gsys_BindEffectParams(*record, entry->material, &TransformOf(*entry), entry->replacement, entry->normals);
     if (f & PASS_LIGHT_DIRECTIONS) SendBoneLights();
     if (descriptor->hardwareLights) EnableLamps();
     if (f & PASS_LIGHT_ARRAYS) SendLightArrays();

@@ -18,11 +18,11 @@ struct DrawEntry {
     uint8_t type;     // EffectType: which of the effect's techniques draws it
     bool skinned, indoors, firstPassOnly, noDepthTest;
     uint8_t lightCount;
-    uint16_t value;
+    uint16_t value;   // the caller's own; nothing here reads it
     LightHandle lights[ENTRY_LIGHTS];
     float lightFactor, lightTransfer;
     int32_t registers[4];   // of the control registers that the material reads, when it was submitted
-    GTexture* replacement;
+    GTexture *replacement, *normals;
 };
 
 struct QueueState {
@@ -46,4 +46,4 @@ void queue_DrawList(std::span<const DrawEntry> list, bool opaque);
 
 // The effect's own values: from the material, the graphics system and the camera.
 void gsys_BindEffectParams(const EffectRecord& effect, const GpmMaterial* material, const Mat4* world,
-                           GTexture* replacement);
+                           GTexture* replacement, GTexture* normals);

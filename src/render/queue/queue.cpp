@@ -145,6 +145,7 @@ void render_QueueModel(RModel* level, const Mat4* parts, const Mat4* world, uint
     common.lightFactor = state.lightFactor;
     common.lightTransfer = state.lightTransfer;
     common.replacement = state.replacement;
+    common.normals = state.normals;
     ChooseLights(&common);
     Submission s{*level, submitFlags, common, first};
     bool all = level->skinned || !(submitFlags & SUBMIT_LIGHT_SHADOW);

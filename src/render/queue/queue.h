@@ -53,10 +53,11 @@ struct SceneLighting {
 
 enum DrawStateFlag : uint32_t { STATE_CLIPPED = 1, STATE_SUN_SHADOW = 2, STATE_LIGHT_SHADOW = 4 };
 struct DrawState {
-    float lightFactor = 1;             // how much of the sun reaches the object
-    float lightTransfer = 0;           // how much daylight reaches a building's rooms
-    uint32_t flags = 0;                // DrawStateFlag
-    GTexture* replacement = nullptr;   // for layers that are marked replaceable
+    float lightFactor = 1;     // how much of the sun reaches the object
+    float lightTransfer = 0;   // how much daylight reaches a building's rooms
+    uint32_t flags = 0;        // DrawStateFlag
+    // For layers that are marked replaceable: what is seen, and the normal map.
+    GTexture *replacement = nullptr, *normals = nullptr;
 };
 inline constexpr int DRAW_STATES = 32;
 DrawState& render_PushState();   // a copy of the current one

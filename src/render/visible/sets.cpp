@@ -49,7 +49,6 @@ std::vector<std::pair<const DCB*, CullReason>> leftOut;
 std::map<std::string_view, int> viewsDrawn;
 
 bool Cull(const DCB* object, CullReason why) {
-    ++render_Visible.culled[why];
     if (setLog.On()) leftOut.push_back({object, why});
     return false;
 }

@@ -37,7 +37,6 @@ enum CullReason {
 
 struct VisibleSets {
     std::vector<VisibleEntry> buildings, objects, people;
-    int culled[CULL_REASONS] = {};   // how many
 };
 extern VisibleSets render_Visible;
 

@@ -127,7 +127,7 @@ static bool IsMedic(const DCB* object) {
 
 static bool IsWatching(const DCB* medic) {
     const ServerPlayerSlot* slot = server_FindSlotByDcb(medic);
-    return slot && slot->spectator_view[0];
+    return slot && slot->spectator_view;
 }
 
 void server_RevivePlayer(DCB* wounded, DCB* medic) {

@@ -146,21 +146,21 @@ void server_RequestRespawn(ServerPlayerSlot* slot, DcbHandle spawn) {
 
 // --- Spectators
 
-void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn, bool announce) {
+void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn) {
     if (!slot->player) return;
     dcb_DropCarried(slot->player);   // who asks while they live would fly away with the flag
     slot->remembered_team = std::exchange(slot->team, 0);
     slot->player->team = 0;
     slot->is_spectator = true;
-    slot->spectator_view[0] = 1;
+    slot->spectator_view = true;
     slot->respawn_in_place = spawn == SPAWN_ANY;   // they watch from where they fell
     slot->revive_point = slot->player->pose.position;
     RespawnNow(slot, spawn);
     net_Send(TO_PLAYERS, server_DescribePlayer(*slot, INFO_TEAM | INFO_SPECTATOR | INFO_WOUNDED));
-    if (announce) net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::SPECTATES, slot->name});
+    net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::SPECTATES, slot->name});
 }
 
 void server_RequestSpectating(ServerPlayerSlot* slot, DcbHandle spawn) {
     bool allowed = game_Role.network_game && game_Match.mp_permanent_death && cfg_Settings.mpnumspectatorsmax;
-    if (allowed && !game_Session.game_over && !slot->is_spectator) server_MakeSpectator(slot, spawn, /*announce=*/true);
+    if (allowed && !game_Session.game_over && !slot->is_spectator) server_MakeSpectator(slot, spawn);
 }

@@ -19,5 +19,5 @@ void server_RequestRespawn(ServerPlayerSlot* slot, DcbHandle spawn);   // a play
 void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn);      // at once
 
 void server_RequestSpectating(ServerPlayerSlot* slot, DcbHandle spawn);   // likewise
-void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn, bool announce);
+void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn);
 void server_HideSpectator(DCB* player);

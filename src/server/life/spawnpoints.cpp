@@ -154,5 +154,4 @@ void server_PlaceSlotPlayer(ServerPlayerSlot* slot, DcbHandle spawn) {
     player->parent = player->support;
     sim_ResetMotionState(player);
     dcb_UpdateAttachedMatrix(player);
-    slot->spawn_position = player->pose.position;
 }

@@ -29,6 +29,7 @@
 #include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
 #include "server/stats/records.h"
+#include "server/stats/serverlog.h"
 #include "server/talk/report.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
@@ -112,6 +113,18 @@ static void EndMission(bool won) {
     won ? cine_PlayEndSequence() : cine_ShowMissionFailed();
 }
 
+static std::string NameWinner(const Ranking& ranked) {
+    if (game_IsTeamGame()) return game_Session.winner ? server_GetTeamRecord(game_Session.winner)->name : "none";
+    return !IsTie(ranked) && HasWon(ranked[0], ranked) ? ranked[0]->name : "none";
+}
+
+// For who runs the server. Wins are those of the winner's side in this session, where they count.
+static void LogResult(const Ranking& ranked, int wins) {
+    std::string line = text_Format("Game %d ends (players: %d). Winner: %s", server_State.games_ended,
+                                   server_State.player_count, NameWinner(ranked).c_str());
+    server_LogEvent(wins ? line + text_Format(" (%d so far)", wins) : line);
+}
+
 void server_GameOver(int winner) {
     server_State.join_steps = false;
     if (!game_Role.host || game_Session.game_over) return;
@@ -128,7 +141,8 @@ void server_GameOver(int winner) {
 
     int type = game_Start.game_type;
     bool countsWins = type == GAMETYPE_TDM || type == GAMETYPE_TKOTH || type == GAMETYPE_CTF;
-    if (countsWins && winner >= 1 && winner <= 4) ++server_State.team_wins[winner];
+    int wins = countsWins && winner >= 1 && winner <= 4 ? ++server_State.team_wins[winner] : 0;
+    LogResult(ranked, wins);
     game_Session.game_over = true;
     if (game_Role.network_game)
         server_State.end_countdown = NETWORK_END_FRAMES;

@@ -6,7 +6,6 @@
 #include "game/game.h"
 #include "game/role.h"
 #include "lobby/lobby.h"
-#include "missions/missiontable.h"
 #include "net/session/manager.h"
 #include "server/server.h"
 #include "server/setup/setup.h"
@@ -19,9 +18,7 @@ static bool IsClass(int number) { return number >= FIRST_CLASS && number <= LAST
 
 uint16_t server_AllowedClasses() {
     constexpr int AS_THE_MISSION_SAYS = 2;
-    int mission = mlist_Find(game_Start.mission_file);
-    uint16_t ofMission = mission >= 0 ? mission_Table[static_cast<size_t>(mission)].classMask : 0xFFFF;
-    uint16_t classes = 0;
+    uint16_t ofMission = game_MissionClasses(), classes = 0;
     for (int c = FIRST_CLASS; c <= LAST_CLASS; ++c) {
         int state = cfg_Settings.avail_class[c];
         auto bit = static_cast<uint16_t>(1 << c);

@@ -140,26 +140,22 @@ void server_CreatePlayerObject(ServerPlayerSlot* slot) {
 
 // --- Squads
 
-static std::vector<ServerSquad>::iterator FindSquad(int id) {
-    return std::ranges::find(server_State.squads, id, &ServerSquad::id);
-}
-
 static void JoinSquad(ServerPlayerSlot* slot, const NetworkConnection* peer) {
     if (!peer || !peer->squad_id) return;
     slot->squad_id = peer->squad_id;
     if (server_CountSquadMembers(slot->squad_id) > 1) return;
-    server_State.squads.push_back({peer->squad_id, peer->squad_name, peer->squad_tag});
+    lpool_SetEntry(&server_State.squads, peer->squad_id, peer->squad_name, peer->squad_tag);
     net_Send(TO_REMOTE_SLOTS, SquadMessage{SquadMessage::JOINED, peer->squad_id, peer->squad_name, peer->squad_tag});
     net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::SQUAD_JOINED, peer->squad_name});
 }
 
 static void LeaveSquad(ServerPlayerSlot* slot) {
     int id = std::exchange(slot->squad_id, 0);
-    auto squad = FindSquad(id);
-    if (squad == server_State.squads.end() || server_CountSquadMembers(id) > 0) return;
+    const LabelNode* squad = lpool_FindByKey(&server_State.squads, id);
+    if (!squad || server_CountSquadMembers(id) > 0) return;
     net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::SQUAD_LEFT, squad->name});
     net_Send(TO_REMOTE_SLOTS, SquadMessage{SquadMessage::LEFT, id});
-    server_State.squads.erase(squad);
+    server_State.squads.nodes.erase(id);
 }
 
 // --- Coming

@@ -70,7 +70,7 @@ static void SendDoors(const ServerPlayerSlot* slot) {
 
 static void ShowPlayer(ServerPlayerSlot* slot) {
     if (slot->is_spectator) return server_HideSpectator(slot->player);
-    if (!slot->no_punt || !slot->spectator_view[0]) slot->player->flags &= ~DCB_HIDDEN;
+    if (!slot->no_punt || !slot->spectator_view) slot->player->flags &= ~DCB_HIDDEN;
     server_ProtectPlayer(slot->player);
 }
 

@@ -63,7 +63,6 @@ void server_ChangeSlotState(ServerPlayerSlot* slot, SlotState state) {
     slot->entry_flags |= ENTRY_OWES_MAP | ENTRY_OWES_ZONE_NOTICE;
     slot->entry_flags &= static_cast<uint8_t>(~ENTRY_HURT_A_PLAYER);
     slot->waits.armory = slot->ping_timer = 0;
-    slot->entry_counters[0] = slot->entry_counters[1] = 0;
     slot->map_timer = slot->map_cursor = 0;
     slot->enter_tick = time_TickMs();
     server_ResetSlotChecks(slot);

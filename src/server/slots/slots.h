@@ -109,13 +109,13 @@ struct ServerPlayerSlot {
     uint32_t player_class = 8;
     int32_t squad_id = 0;
     uint32_t add_tick = 0, enter_tick = 0;   // milliseconds of the system
-    int32_t enter_value = 0;
-    uint32_t session_number = 0;   // drawn once
-    int32_t request3_value = 0;    // not 0: medics learn of them only when they call
+    uint32_t session_number = 0;             // drawn once
+    int32_t request3_value = 0;              // not 0: medics learn of them only when they call
 
     bool is_spectator = false;
-    uint8_t spectator_view[2] = {};
+    bool spectator_view = false;   // they watch, and cannot be seen
     uint8_t remembered_team = 0;   // for which a spectator plays the next mission; 0: they go on watching
+    // Whom the host trusts. Nothing in the game says so of anybody; tests do.
     bool no_punt = false;
     bool checks_exempt = false;
 
@@ -125,12 +125,15 @@ struct ServerPlayerSlot {
     uint8_t list_status = 0;   // quality of the connection, 0 to 4
     bool list_changed = false;
     bool wants_statistics = false;
-    Bytes profile;                                // as their client describes them; no rule reads it, nor the next
-    std::array<int32_t, 4> quality_report = {};   // their client's account of the line
-    uint32_t talk_time = 0, vote_time = 0;        // of the last line, and of the last vote that others read; 0: none
-    uint32_t side_switch_time = 0;                // likewise, of the last change; milliseconds
-    Ration reports, doors;                        // keys that others are told of, doors that they moved
-    Ration logged_shots;                          // of those that are refused
+    uint32_t talk_time = 0, vote_time = 0;   // of the last line, and of the last vote that others read; 0: none
+    uint32_t side_switch_time = 0;           // likewise, of the last change; milliseconds
+    Ration reports, doors;                   // keys that others are told of, doors that they moved
+    Ration logged_shots;                     // of those that are refused
+
+    // --- what their client says of itself; no rule reads it
+    Bytes profile;
+    std::array<int32_t, 4> quality_report = {};   // its account of the line
+    int32_t enter_value = 0;                      // its build
 
     // --- score
     PlayerStats stats;
@@ -154,9 +157,8 @@ struct ServerPlayerSlot {
     bool medic_requested = false;
     bool changes_side = false;       // dies of it, which is no news
     bool respawn_in_place = false;   // revived: they come back at revive_point
-    FixedVec revive_point, spawn_position;
+    FixedVec revive_point;
     uint8_t entry_flags = 0;   // EntryFlag
-    int32_t entry_counters[2] = {};
     FireClock fire_clock;
     uint8_t last_aim = 0;       // AimFlag of the last shot that they reported
     bool has_dropped = false;   // their weapon, since they died

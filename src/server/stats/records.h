@@ -1,6 +1,6 @@
 // Server statistics: how long the server, the mission and each player spent loading, waiting, playing and looking at
-// the results, how many came, and who killed and died. For the reports (reports.h); the players' scores are elsewhere
-// (combat/rules/score/stats.h).
+// the results, how many came, and who killed and died. The reports (reports.h) send the times and the most players; the
+// counts by side and class stay here. The players' scores are elsewhere (combat/rules/score/stats.h).
 #pragma once
 #include <cstdint>
 #include <string>

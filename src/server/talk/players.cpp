@@ -141,10 +141,11 @@ void server_OnVote(ServerPlayerSlot* slot, const VoteRequest& vote) {
 // --- Lists
 
 void server_OnNextSquad(ServerPlayerSlot* slot, const NextSquadRequest& request) {
-    const ServerSquad* next = nullptr;
-    for (const ServerSquad& squad : server_State.squads)
-        if (squad.id > request.id && (!next || squad.id < next->id)) next = &squad;
-    if (next) net_Send(ToSlot(slot), SquadMessage{SquadMessage::LISTED, next->id, next->name, next->tag});
+    const auto& squads = server_State.squads.nodes;
+    auto next = squads.upper_bound(request.id);
+    if (next == squads.end()) return;
+    const auto& [id, squad] = *next;
+    net_Send(ToSlot(slot), SquadMessage{SquadMessage::LISTED, id, squad.name, squad.text});
 }
 
 void server_OnListQuality(ServerPlayerSlot* slot, const QualityRequest& report) {

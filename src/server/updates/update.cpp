@@ -37,8 +37,7 @@ static void SettleVisibility(ServerPlayerSlot* slot) {
     PersonDcb* player = slot->player;
     player->flags &= ~DCB_HIDDEN;
     if (!slot->no_punt && slot->is_spectator) {
-        slot->spectator_view[0] = 1;
-        slot->spectator_view[1] = 0;
+        slot->spectator_view = true;
         server_HideSpectator(player);
     }
     if (slot->is_spectator || (slot->entry_flags & ENTRY_CHOOSING)) player->flags |= DCB_HIDDEN;

@@ -85,7 +85,7 @@ bool main_OpenWindow() {
     bool opened = (!serves || win_HasDesktop()) && sys_CreateWindow(PRODUCT_NAME, {.destroyed = aud_Shutdown});
     if (!opened && !serves) return false;
     sys_SetRunInBackground(serves);
-    if (!serves) sys_StartTimer();   // for the sound
+    if (!serves) sys_StartTimer();
     return true;
 }
 

@@ -34,11 +34,9 @@ enum AiOrder : int32_t {
 
 struct AiMessage {
     AiMessageType type = {};
-    int16_t param = 0;       // the sender's own
     uint16_t ai_index = 0;   // of the record that receives it
     float delay = 0;         // seconds until delivery
     int32_t value = 0;
-    int32_t extra = 0;
 };
 
 void ai_PostMessage(const AiMessage& message);   // nothing when the queue is full

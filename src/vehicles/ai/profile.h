@@ -41,7 +41,7 @@ struct AiWeapon {
     int32_t ammo = 0;   // rounds at the start; below 0 it never runs out
     int32_t rate = 0;   // between two shots
     FieldOfView fov = 0;
-    Fixed range = 0;
+    Fixed range = 0;      // no vehicle acts on it: what it sees is within reach
     uint32_t flags = 0;   // AiWeaponFlag
     Angle facing = 0;     // relative to the hull
     Angle pitch = 0;
@@ -52,36 +52,37 @@ struct AiProfile {
     char name[AI_PROFILE_NAME] = {};   // the file's, and the key of the cache
     AiProfileType type = PROFILE_NONE;
     AiProfileSubtype subtype = SUBTYPE_STD;
-    int32_t default_state = 0;
     int32_t aim_skill = 0, drive_skill = 0;   // 0 to 4
     int32_t alert = 0;                        // AiAlert
     int32_t category_order[TARGET_CATEGORIES] = {};
     int32_t priority[TARGET_CATEGORIES] = {};   // 0 = such targets are not looked for
     int32_t use_waypoint_z = 0;
-    int32_t rank = 0;
 
     FieldOfView view_fov = 0, radar_fov = 0;
     Fixed view_dist = 0, radar_dist = 0;
 
     uint32_t evade_flags = 0, combat_flags = 0;   // AiBehaviourFlag
     int32_t react_time = 0;
-    Fixed check_six_rate = 0, target_eval_rate = 0;   // 1.0 is 100 percent
-    Fixed tether_dist = 0;
     AiWeapon primary, secondary;
     Fixed min_chase_dist = 0, max_chase_dist = 0;
 
     Fixed patrol_speed = 0, combat_speed = 0;
-    Angle turn_rate = 0;   // a tick
-    int32_t accel_time = 0;
-    int32_t radio_distance = 0, radio_delay = 0;
 
     // Aircraft alone
-    bool maintain_speed = false;   // does not slow down for the points of its route
-    int32_t hunt_limit = 0;
+    bool maintain_speed = false;                   // does not slow down for the points of its route
     Fixed patrol_altitude = 0, patrol_climb = 0;   // climbing speeds, as the next
     Fixed combat_altitude = 0, combat_climb = 0;
     Fixed min_agl = 0;   // above the ground
     Fixed min_speed = 0;
+
+    // Files may give these, and no vehicle acts on them. It turns and speeds up as its item says.
+    int32_t default_state = 0;   // AiState
+    int32_t rank = 0;
+    Fixed check_six_rate = 0, target_eval_rate = 0;   // 1.0 is 100 percent
+    Fixed tether_dist = 0;
+    Angle turn_rate = 0;   // a tick
+    int32_t accel_time = 0, hunt_limit = 0;
+    int32_t radio_distance = 0, radio_delay = 0;
 };
 
 // From the cache, else from the file. A file that is missing or that names no type gives a profile of type 0: its

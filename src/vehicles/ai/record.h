@@ -35,7 +35,6 @@ enum AiState : int32_t {
     GROUND_DYING = 21,
     GROUND_PRETTY = 22,
     GROUND_DEAD = 23,
-    AI_STATES = 24,
 };
 
 // What a vehicle steers to. ai_UpdateSteerTarget (states.h) works out the second half.

@@ -34,7 +34,7 @@ struct VexaPingEntry {
     std::vector<VexaPingEntry*>* namesakes = nullptr;
     int sameNameIndex = 1;   // among them, from 1
     int SameNameCount() const { return namesakes->size() > 1 ? static_cast<int>(namesakes->size()) : 0; }
-    bool IsPinged() const { return namesakes->front() == this; }
+    bool IsPinged() const { return sameNameIndex == 1; }
 
     // The worker's.
     bool changed = false;

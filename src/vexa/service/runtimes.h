@@ -1,4 +1,5 @@
 // When a worker's last run began and how long it took: what the gateway lookup and the ping manager tell their owners.
+// The game itself reads none of this.
 #pragma once
 #include "platform/system/timer.h"
 #include <atomic>

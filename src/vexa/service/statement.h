@@ -4,7 +4,7 @@
 // | statement | object*, 0x01                                                        |
 // | object    | 0x02, name, NUL, parameter*, object*, 0x03                           |
 // | parameter | 0x04, name, NUL, length (16 bits, little-endian), value, 0x00, 0x05  |
-// The game itself does not call Release, EncodedSize and DumpToFile.
+// The game itself does not call Release, EncodedSize, DumpToFile and the GetValue that fills a buffer.
 #pragma once
 #include "vexa/data/buf.h"
 #include <list>

@@ -1,14 +1,14 @@
 #include "vexa/text/str.h"
 #include "core/text/format.h"
+#include "core/text/names.h"
 #include <algorithm>
 #include <cstring>
 
-static char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
 static char Upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
 static bool Same(char a, char b) { return a == b; }
-static bool SameNoCase(char a, char b) { return Lower(a) == Lower(b); }
+static bool SameNoCase(char a, char b) { return name_Lower(a) == name_Lower(b); }
 static bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-static bool IsLetter(char c) { return Lower(c) >= 'a' && Lower(c) <= 'z'; }
+static bool IsLetter(char c) { return name_Lower(c) >= 'a' && name_Lower(c) <= 'z'; }
 static bool IsWord(char c) { return IsDigit(c) || IsLetter(c) || c == '_'; }
 static bool IsSpace(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
@@ -37,7 +37,7 @@ bool VexaStr::EqualNoCase(VexaText a, VexaText b) {
 
 int VexaStr::CompareNoCase(VexaText a, VexaText b) {
     for (size_t i = 0; i < std::min(a.size(), b.size()); ++i) {
-        int difference = static_cast<uint8_t>(Lower(a[i])) - static_cast<uint8_t>(Lower(b[i]));
+        int difference = static_cast<uint8_t>(name_Lower(a[i])) - static_cast<uint8_t>(name_Lower(b[i]));
         if (difference) return difference;
     }
     return a.size() < b.size() ? -1 : a.size() > b.size();
@@ -117,7 +117,7 @@ bool VexaStr::MatchNoCase(VexaText t, VexaText pattern) {
 // ---- Changing ----
 
 void VexaStr::ToUpper(std::string* text) { std::transform(text->begin(), text->end(), text->begin(), Upper); }
-void VexaStr::ToLower(std::string* text) { std::transform(text->begin(), text->end(), text->begin(), Lower); }
+void VexaStr::ToLower(std::string* text) { std::transform(text->begin(), text->end(), text->begin(), name_Lower); }
 void VexaStr::TrimLeft(std::string* text) { text->erase(0, text->find_first_not_of(' ')); }
 void VexaStr::TrimRight(std::string* text) {
     if (text->size() > 1) text->erase(text->find_last_not_of(' ') + 1);
@@ -231,7 +231,7 @@ int VexaStr::NextWord(std::string_view text, std::string_view* rest, std::string
 
 bool VexaText::ParseNumber(VexaText text, int32_t* value, size_t* length) {
     uint32_t number = 0;
-    auto next = [&](size_t at) { return at < text.size() ? Lower(text[at]) : '\0'; };
+    auto next = [&](size_t at) { return at < text.size() ? name_Lower(text[at]) : '\0'; };
     auto read = [&](size_t from, uint32_t base) {   // where the digits end
         number = 0;
         for (;; ++from) {

@@ -12,7 +12,7 @@ struct VexaIpFilterEntry {
     bool expiring = false;
     uint32_t lifetime = 0;   // milliseconds from the stamp, when expiring
     uint32_t stamp = 0;      // when it was last set
-    uint32_t hits = 0;
+    uint32_t hits = 0;       // datagrams that were dropped
     std::string note, text;
 };
 

@@ -11,6 +11,7 @@
 #include "vehicles/ai/messages.h"
 #include "vehicles/ai/rope.h"
 #include "vehicles/physics/state.h"
+#include "world/models/pose/attach.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/debris.h"
@@ -64,6 +65,7 @@ static void UpdateWithParents(VehicleDcb* object) {
     for (DCB* below : {object->parent, object->support})
         if (VehicleDcb* carrier = dcb_AsVehicle(below)) UpdateWithParents(carrier);
     sim_UpdateObject(object);
+    if (object->light) attach_MoveLights(object);
 }
 
 // A vehicle with somebody aboard does not go to rest: they may want to drive.

@@ -59,7 +59,7 @@ struct PolyTrn {
     GroundMap surfaces;
     GroundMap foliage;
     std::vector<uint32_t> colours;         // 0xAARRGGBB for each sample
-    std::vector<uint32_t> coarseColours;   // 256 x 256
+    std::vector<uint32_t> coarseColours;   // 256 x 256; nothing that is drawn needs them
 
     std::vector<TileOverride> tiles;   // the first of two that overlap wins
     uint8_t tileSurfaces[256];         // a tile's type to its surface type

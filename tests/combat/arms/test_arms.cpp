@@ -13,6 +13,7 @@
 #include "render/frame/view.h"
 #include "server/slots/loadout.h"
 #include "server/slots/slots.h"
+#include "support/sound.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/seats/seats.h"
 #include <cmath>
@@ -284,14 +285,23 @@ TEST_F(MountedGun, TurnsWithinItsLimitsAndFiresWhereTheGunnerLooks) {
 
 TEST_F(MountedGun, OverheatsCoolsAndReloadsFromItsOwnRounds) {
     game.Play(20, {ACTION_LOOK_UP});
+    SoundRecorder sound;
+    bool hissed = false;
     game.HoldFire(0);
-    for (int i = 0; i < 600 && player_Slot()->state != WS_EMPTY; ++i) game.Play(1);
+    for (int i = 0; i < 600 && player_Slot()->state != WS_EMPTY; ++i) {
+        sound.Play(game, 1);
+        if (hissed || !test_IsSounding("HOT_BARREL")) continue;
+        hissed = true;
+        EXPECT_NEAR(wpn_GetHeatLevel(&gun->gun), player_Weapon()->heat_threshold, FIXED_ONE / 10);
+    }
+    EXPECT_TRUE(hissed);
     int fired = 100 - gun->gun.loaded;
     EXPECT_GT(fired, 25) << "4 percent a shot, less what it cools";
     EXPECT_LT(fired, 60);
     game.Fire(/*heldTicks=*/200);
-    game.Play(500);
+    sound.Play(game, 500);
     EXPECT_EQ(wpn_GetHeatLevel(&gun->gun), 0);
+    EXPECT_FALSE(test_IsSounding("HOT_BARREL"));
     int before = gun->gun.loaded;
     game.Fire(/*heldTicks=*/20);
     EXPECT_LT(gun->gun.loaded, before);

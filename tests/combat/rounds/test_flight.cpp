@@ -51,10 +51,17 @@ TEST_F(Rounds, AFullPoolGivesUpItsOldestButKeepsPriorityRounds) {
     EXPECT_EQ(rounds_GetByIndex(ROUNDS_MOST), nullptr);
 }
 
-TEST_F(Rounds, TheDragTableAndALevelShot) {
-    EXPECT_NEAR(rounds_GetDrag(100), 1596, 1);
-    EXPECT_NEAR(rounds_GetDrag(880), 293542, 30);
-    EXPECT_EQ(rounds_GetDrag(FASTEST_SPEED), 0);
+TEST_F(Rounds, DragAndALevelShot) {
+    // In 16.16 metres a second that a coefficient of 1 loses in a tick.
+    for (auto [speed, loss] : {std::pair{100, 1596}, {880, 293542}, {FASTEST_SPEED, 0}}) {
+        Round braked;
+        braked.ammo = ammo_FindByName("RIFLE_556");
+        braked.velocity.x = speed * FIXED_ONE / TICKS_PER_SECOND + 1;
+        Fixed before = braked.velocity.x;
+        rounds_FlightStep(&braked, NO_TUMBLE, /*dragMultiplier=*/1);
+        double expected = loss / math_ToFloat(Ammo("RIFLE_556").drag) / TICKS_PER_SECOND;
+        EXPECT_NEAR(before - braked.velocity.x, expected, 2 + expected / 1000) << speed;
+    }
 
     Round* round = IntoTheSky("RIFLE_556");
     while (round->pose.position.x < 300 * FIXED_ONE) game.Play(1);
@@ -282,7 +289,7 @@ TEST_F(Rounds, GroundAndWater) {
     Round* round = Shoot("RIFLE_556", Meadow(0, 0, 0.5), Meadow(0, 0));
     game.Play(1);
     EXPECT_FALSE(round->active);
-    EXPECT_NEAR(rounds_GetDamageInfo()->pose.position.z, Meadow(0, 0).z + FIXED_ONE / 32, 100);
+    EXPECT_NEAR(round->pose.position.z, Meadow(0, 0).z, FIXED_ONE / 16);
 
     FixedVec sea{-400 * FIXED_ONE, -400 * FIXED_ONE, envState.waterLevel};
     ASSERT_LT(OnGround(sea).z, sea.z - FIXED_ONE);

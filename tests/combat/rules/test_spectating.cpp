@@ -1,5 +1,8 @@
 // The camera of who watches, with several players.
 #include "input/input.h"
+#include "net/client/client.h"
+#include "net/client/talk/console.h"
+#include "net/messages/talk.h"
 #include "server/rules/match.h"
 
 class Spectating : public MatchTest {
@@ -40,6 +43,27 @@ TEST_F(Spectating, LeavesWhoIsOutOfTheGame) {
     b->flags |= DCB_HIDDEN;
     spectator_MoveBody(player_Local);
     EXPECT_EQ(spectator_State.mode, SPECTATE_FREE);
+}
+
+// A host may show them what is no player. The key for the next player leads on from there.
+TEST_F(Spectating, WatchesWhatTheHostChooses) {
+    DCB *player = Join(1)->player, *thing = Make(4501);
+    client_State.spectator = true;
+    auto show = [](const DCB* object) {
+        client_OnCommand(ClientCommandMessage{{"SPECTATORTARGET " + std::to_string(dcb_HandleOf(object))}});
+    };
+    show(thing);
+    spectator_MoveBody(player_Local);
+    EXPECT_EQ(cam_View.target, thing);
+    inp_ExecuteCommand(ACTION_SPECTATOR_NEXT);
+    EXPECT_EQ(cam_View.target, player);
+    player->flags |= DCB_DEAD;
+    show(thing);
+    show(player);
+    EXPECT_EQ(cam_View.target, thing);
+    dcb_KillObject(thing);
+    EXPECT_EQ(spectator_State.mode, SPECTATE_FREE);
+    client_State.spectator = false;
 }
 
 TEST_F(Spectating, KeysMoveTheCameraAndTheSpectatorStaysWhereItWas) {

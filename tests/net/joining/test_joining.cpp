@@ -178,6 +178,6 @@ TEST(BlockDownload, PiecesComeInOrder) {
     };
     BlockDownload block;
     for (const Case& c : CASES) EXPECT_EQ(block.Take(c.version, c.total, c.offset, Bytes(c.length)), c.taken) << c.what;
-    EXPECT_EQ(block.data.size(), 4u);
+    EXPECT_EQ(block.Size(), 4u);
     EXPECT_FALSE(block.complete);
 }

@@ -40,6 +40,19 @@ TEST_F(ClientTalk, TellsOfOthersOnlyWhoeverWantsToKnow) {
     EXPECT_EQ(LastChat().text, "");
 }
 
+TEST_F(ClientTalk, PlayersBearTheirSquadsTagWhileThereIsOne) {
+    ASSERT_TRUE(game.ok);
+    game.Play(20);
+    ClientPlayerEntry* own = client_GetPlayer(0);
+    own->squad_id = 7;
+    client_OnSquad({SquadMessage::JOINED, 3, "Others", "OT"});
+    EXPECT_EQ(own->squad_tag, "");
+    client_OnSquad({SquadMessage::JOINED, 7, "Tarn Watch", "TW"});
+    EXPECT_EQ(own->squad_tag, "TW");
+    client_OnSquad({SquadMessage::LEFT, 7});
+    EXPECT_EQ(own->squad_tag, "");
+}
+
 TEST_F(ClientTalk, ChatComesBackFromTheServerUnderThePlayersName) {
     ASSERT_TRUE(game.ok);
     game.Play(20);

@@ -88,17 +88,30 @@ TEST(Light, TheSkyLeavesTheFogAsItFoundIt) {
 TEST(Light, GroundInViewFollowsTheSun) {
     PlayedGame game("island.bms", WIDTH, HEIGHT);
     ASSERT_TRUE(game.ok);
+    env_AutoGain = 0;   // the eye would adapt; a mission's start sets it again
     game.SetHour(12);
     game.Place(-32, -12, 200, -30);
     game.Play(2);
     game.Draw();
-    env_SetTimeOfDay(0x6400000);   // a quarter past six, as the running clock would get there
+    constexpr int32_t EARLY = 0x6400000;                                              // a quarter past six
+    for (int32_t clock = 12 * CLOCK_HOUR; clock > EARLY; clock -= CLOCK_HOUR / 4) {   // by small steps, as a clock runs
+        env_SetClock(clock);
+        Sniper_Draw();
+    }
+    env_SetTimeOfDay(EARLY);
     env_SetDayLength(1440);
     game.Play(5);
     double noonTiles = Mean(game.Draw(), NEAR_GROUND);
     game.Play(10);   // the light's next epoch
     for (int frame = 0; frame < 130; ++frame) Sniper_Draw();
-    EXPECT_LT(Mean(game.Draw(), NEAR_GROUND), noonTiles * 0.85);
+    double early = Mean(game.Draw(), NEAR_GROUND);
+    EXPECT_LT(early, noonTiles * 0.85);
+
+    game.SetHour(12);
+    EXPECT_GT(Mean(game.Draw(), NEAR_GROUND), early + 10);
+    env_SetTimeOfDay(EARLY);
+    game.Play(1);
+    EXPECT_NEAR(Mean(game.Draw(), NEAR_GROUND), early, 2) << "a script has set the clock: no ground in the old sun";
 }
 
 TEST(Light, SixteenLampsReachTheGroundAndOnlyFromAbove) {

@@ -108,6 +108,10 @@ TEST_F(RotorWashes, PushDownAndOutAndCurlBack) {
     EXPECT_EQ(rotorwash_SampleAt({0, -3 * M, 100 * M}, &falloff, &direction), rotor);
     EXPECT_EQ(falloff, M * 3 / 4);
     EXPECT_EQ(direction, (FixedVec{0, -M, 0}));
+    EXPECT_EQ(rotorwash_GetBend({0, 0, 100 * M}), FixedVec{}) << "straight down";
+    EXPECT_EQ(rotorwash_GetBend({0, -6 * M, 100 * M}), (FixedVec{0, -M / 2, 0})) << "half of its reach below it";
+    EXPECT_EQ(rotorwash_GetBend({0, -12 * M, 100 * M}), FixedVec{}) << "beside it";
+    EXPECT_EQ(rotorwash_GetBend({0, -6 * M, 80 * M}), FixedVec{}) << "far below";
     EXPECT_TRUE(rotorwash_QueryPush({0, 0, 100 * M}, 8 * M));
     EXPECT_FALSE(rotorwash_QueryPush({4 * M, 0, 100 * M}, 8 * M));
     EXPECT_FALSE(rotorwash_QueryPush({0, 0, 116 * M}, 8 * M));

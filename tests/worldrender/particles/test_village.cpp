@@ -12,6 +12,7 @@
 #include "support/support.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
 #include "worldrender/effects/trails/trails.h"
 #include "worldrender/effects/wakes/wakes.h"
@@ -262,4 +263,21 @@ TEST_F(Village, HazeIsDrawnWithAndWithoutShaders) {
         ptl_LoadGfx();
         Ghw::SetShaderLimits(before.vertexShaderLimit, before.pixelShaderLimit);
     }
+}
+
+TEST_F(Village, TreesLeanBelowAHelicopter) {
+    constexpr int OAK = 2202;
+    PlayedGame game("island.bms", 320, 240);
+    ASSERT_TRUE(game.ok);
+    std::span<StaticDcb> things = dcb_Static();
+    auto oak = std::ranges::find_if(things, [](const DCB& thing) { return thing.item && thing.item->id == OAK; });
+    ASSERT_NE(oak, things.end());
+    FixedVec foot = oak->pose.position;
+    test_LookAt(game, foot + test_Metres(-8, 0, 2),
+                foot + test_Metres(0, 0, 10));   // not at the grass, which never rests
+    Picture still = game.Draw();
+    test_PlaceRotor(foot + test_Metres(0, -6, 12));
+    EXPECT_GT(CountChanged(still, game.Draw()), 2000);
+    rotorwash_Reset();
+    EXPECT_LT(CountChanged(still, game.Draw()), 100);
 }

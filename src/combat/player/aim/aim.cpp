@@ -22,7 +22,6 @@ PlayerAim player_Aim;
 static constexpr Fixed RANGE_MOST = 2000 * FIXED_ONE;
 static constexpr int SEEK_TICKS = 8;   // between two looks of the seeker
 static constexpr int LOCK_TONE_KEY = 31;
-static constexpr Angle LOCK_ANGLE_MOST = 0x20000000;
 static constexpr int PREVIEW_STEPS = 64;   // of the simulated round in one tick: the ring follows the aim at once
 static constexpr uint32_t PREVIEW_COLOUR = 0xff208020;
 
@@ -106,10 +105,7 @@ static void UpdateLock() {
     else if (game_TickCount % SEEK_TICKS == 0)
         target = wpn_FindHeatSeekTarget(player_Local);
     if (target && (!target->item || (target->flags & (DCB_HIDDEN | DCB_DEAD)))) target = nullptr;
-    player_Aim.lock_angle = 0;
     if (!target) return;
-    Angle aside = wpn_AimAnglesToTarget(player_Local->pose, target->pose.position).yaw - player_Local->pose.yaw;
-    player_Aim.lock_angle = std::clamp(aside, -LOCK_ANGLE_MOST, LOCK_ANGLE_MOST);
     snd_LoopObjectSound(player_Local, w->lockedtone_sound, player_Local->pose.position, LOCK_TONE_KEY, SEEK_TICKS,
                         LOOP_PITCH_UNCHANGED, LOOP_VOLUME_FULL, /*velocity=*/nullptr, /*divisor=*/0);
 }

@@ -9,7 +9,6 @@ struct PlayerAim {
     Fixed range = 0;   // to what is in their optics; 0: nothing within reach, or they do not look through any
 
     DCB* lock_target = nullptr;
-    Angle lock_angle = 0;   // of the target from their heading, an eighth of a turn at most
 
     // Weapons with "LollyPop" or "2DImpact". Without a hit the point is where they stand.
     FixedVec impact_point;

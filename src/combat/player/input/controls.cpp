@@ -73,7 +73,6 @@ void player_ApplyInputBits() {
         player->control = (player->control & CONTROL_STANCE) | ControlBits(bits);
         ApplyAxes(player, bits);
     }
-    c.previous = bits;
     c.bits = 0;
     c.axes = {};
 }

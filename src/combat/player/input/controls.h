@@ -28,7 +28,7 @@ struct InputAxes {
 };
 
 struct PlayerControls {
-    uint32_t bits = 0, previous = 0;
+    uint32_t bits = 0;
     InputAxes axes;   // of this tick
     InputAxes sent;   // as the object has them, -127 to 127
     bool axesChanged = false, leanChanged = false;

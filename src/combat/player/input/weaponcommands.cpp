@@ -76,14 +76,13 @@ static bool KeepsMedicPack(const WeaponDef* w, WeaponSlot* slot) {
     return !lost.empty();
 }
 
-static void LookFierce() { player_MakeFace(FACE_ANGRY, /*changes=*/15); }
+static void LookFierce() { face_Force(player_Local->face, FACE_ANGRY, /*changes=*/15); }
 
 void player_PullTrigger() {
     player_State.trigger_again = false;
     const WeaponDef* w = player_Weapon();
     if (!MayFire() || IsBlockedByScript(w)) return;
-    if (w->flags1 & WF_ONLY_FIRE_SCOPED && (!player_IsViewThroughOptics() || player_Local->flags & DCB_NO_OPTICS))
-        return;
+    if (w->flags1 & WF_ONLY_FIRE_SCOPED && !player_IsViewThroughOptics()) return;
     WeaponSlot* slot = SlotToFire();
     if (slot == player_Slot() && KeepsMedicPack(w, slot)) return;
     if (!wpn_RequestFireKey(slot)) return;

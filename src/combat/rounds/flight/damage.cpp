@@ -25,12 +25,8 @@ DamageInfo* rounds_GetDamageInfo() { return &damageInfo; }
 
 void rounds_ClearDamageInfo(DamageInfo* info) { *info = {}; }
 
-void rounds_FillDamageInfo(Round* round, DamageInfo* info) {
-    *info = {.pose = round->pose,
-             .velocity = round->velocity,
-             .round = round,
-             .owner = round->carrier,
-             .weapon_stat = round->weapon_stat};
+void rounds_FillDamageInfo(const Round* round, DamageInfo* info) {
+    *info = {.velocity = round->velocity, .owner = round->carrier};
 }
 
 // --- Who is spared

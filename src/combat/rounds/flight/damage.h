@@ -9,17 +9,14 @@ struct Round;
 
 // The hit that is being applied.
 struct DamageInfo {
-    FixedPose pose;   // of the round
-    FixedVec velocity;
+    FixedVec velocity;   // of the round
     int32_t damage = 0;
     int32_t part = 0;   // model part or bone; with EVENT_KILLED from the host, the event's value
-    Round* round = nullptr;
     DCB* owner = nullptr;
     DCB* target = nullptr;
-    uint16_t weapon_stat = 0;
 };
 DamageInfo* rounds_GetDamageInfo();
-void rounds_FillDamageInfo(Round* round, DamageInfo* info);   // all but damage, part and target
+void rounds_FillDamageInfo(const Round* round, DamageInfo* info);   // all but damage, part and target
 void rounds_ClearDamageInfo(DamageInfo* info);
 
 enum DamageZone { ZONE_OTHER, ZONE_TORSO, ZONE_UPPER_LIMB, ZONE_LOWER_LIMB, ZONE_HEAD };

@@ -27,6 +27,7 @@ static constexpr DragBand G1[] = {
 };
 static constexpr int WATER_DRAG = 25;   // times that of air
 
+// What a coefficient of 1 loses in a tick, in 16.16 metres a second, by its speed in metres a second.
 static int32_t dragTable[FASTEST_SPEED + 1];   // the last entry stays 0: nothing that fast is braked
 
 void rounds_BuildDragTable() {
@@ -38,8 +39,6 @@ void rounds_BuildDragTable() {
         dragTable[static_cast<int>(feet * METRES_PER_FOOT)] = static_cast<int32_t>(retardation) / TICKS_PER_SECOND;
     }
 }
-
-int32_t rounds_GetDrag(int metresPerSecond) { return dragTable[std::clamp(metresPerSecond, 0, FASTEST_SPEED)]; }
 
 static int ToMetresPerSecond(Fixed perTick) {
     return static_cast<int>(std::min<int64_t>(int64_t{perTick} * TICKS_PER_SECOND >> 16, FASTEST_SPEED));

@@ -1,6 +1,5 @@
 // Flight: one tick of a round. Its segment is tested against ground, water, things and people, the nearest hit is
 // handled (impacts.h), then it moves, falls, is braked by the air and ages.
-// The game itself does not call rounds_GetDrag.
 #pragma once
 #include "combat/rounds/rounds.h"
 
@@ -8,8 +7,7 @@ inline constexpr Fixed ROUND_GRAVITY = 167;   // a tick, each tick
 inline constexpr int FASTEST_SPEED = 1219;    // metres a second: where the tables of drag and damage end
 
 void rounds_BuildDragTable();
-int32_t rounds_GetDrag(int metresPerSecond);   // the table's entry: 16.16 metres a second lost in a tick
-int rounds_SpeedOf(const DCB* round);          // whole metres a second, at most FASTEST_SPEED
+int rounds_SpeedOf(const DCB* round);   // whole metres a second, at most FASTEST_SPEED
 
 void rounds_Update(Round* round);
 

@@ -206,9 +206,9 @@ void obj_GuidedMotion(DCB* object) {
     if (const DCB* target = round->homing) {
         FixedVec aim;
         dcb_GetAimPoint(&aim, target);
-        FixedVec way = aim - round->pose.position;
-        wanted.yaw = math_FixedAtan2(way.y, way.x);
-        wanted.pitch = math_FixedAtan2(way.z, math_Length2D(way.x, way.y));
+        PointBearing bearing = wpn_AimAnglesToTarget(round->pose, aim);
+        wanted.yaw = bearing.yaw;
+        wanted.pitch = bearing.pitch;
         if (player_Local && (target == player_Local || target == player_Local->mounted_on)) {
             hud_TrackObject(round);
             snd_LockWarningTicks = LOCK_WARNING_TICKS;

@@ -36,7 +36,7 @@ static bool PassesFilters(const DCB* candidate, const DCB* asker) {
 
 static SensorContact ContactOf(const FixedMatrix& sensor, FixedVec point) {
     PointBearing bearing = wpn_AnglesToPoint(sensor, point);
-    SensorContact contact{bearing.level_distance, bearing.distance, bearing.yaw, bearing.pitch};
+    SensorContact contact{bearing.distance, bearing.yaw, bearing.pitch};
     // Nearly the length of the two angles, without a root.
     int64_t h = std::abs(int64_t{contact.yaw}), v = std::abs(int64_t{contact.pitch});
     contact.off_axis = static_cast<Angle>(std::min<int64_t>(std::max(h, v) + std::min(h, v) * 5 / 16, INT32_MAX));

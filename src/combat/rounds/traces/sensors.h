@@ -52,7 +52,7 @@ struct SensorQuery {
 
 // A candidate as the sensor has it.
 struct SensorContact {
-    Fixed level_distance = 0, distance = 0;
+    Fixed distance = 0;
     Angle yaw = 0, pitch = 0;
     Angle off_axis = 0;
 };

@@ -376,7 +376,7 @@ ScoreTable score_MakeDefaults() {
 
 void score_Create() {
     current = score_MakeDefaults();
-    if (file_Exists(FILE_NAME))
+    if (file_IsPlainFile(FILE_NAME))
         score_Read(&*current, FILE_NAME);
     else
         score_Write(&*current, FILE_NAME);

@@ -97,7 +97,6 @@ void wpn_ResolveMissionRefs() {
         if (weapon.name.empty()) continue;
         if (weapon.loadout_text.empty()) weapon.loadout_text = weapon.name;
         weapon.launch_userpoint = FindPoint(weapon.gfx3, weapon.launchuserpoint);
-        weapon.scope_userpoint = FindPoint(weapon.gfx3, "scope");
         for (ActionDef* action : weapon.actions) {
             if (!action) continue;
             action->userpoint_1p = FindPoint(weapon.gfx1, action->particleuserpoint);

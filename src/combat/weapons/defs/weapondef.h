@@ -141,9 +141,9 @@ struct WeaponDef {
     Fixed error_hipTheta = 0, error_upTheta = 0;
     std::array<Fixed, 3> stability = {FIXED_ONE, FIXED_ONE, FIXED_ONE};
     int heat_per_shot = 0, heat_cool = 0;   // the second a tick
-    std::string heat_effect;
+    std::string heat_effect;   // only its threshold counts: what smokes is the particle of the action "overheated"
     Fixed heat_threshold = 0;
-    SndTrigSet* heat_sound = nullptr;
+    SndTrigSet* heat_sound = nullptr;   // a loop, while it smokes
 
     // --- scope and sights
     int zero_count = 0, zero_step = 0, zero_default = 0,
@@ -169,7 +169,7 @@ struct WeaponDef {
     float renderfov = 80;          // degrees
     int special_hold = 0, attack_anim = 0, run_anim = 0;
     std::string launchuserpoint;
-    uint8_t launch_userpoint = 0, scope_userpoint = 0;   // 1-based, of gfx3
+    uint8_t launch_userpoint = 0;   // 1-based, of gfx3
     std::array<ActionDef*, WEAPON_STATES> actions = {};
     int fire_cycle = 0;   // ticks from one shot to the next
 

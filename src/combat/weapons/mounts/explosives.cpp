@@ -20,10 +20,7 @@ void wpn_FindNamedAmmo() {
                      .AV_Mine = ammo_FindByName("AV_Mine"),
                      .AV_Minekillzone = ammo_FindByName("AV_Minekillzone"),
                      .kz_OrganicBlast = ammo_FindByName("kz_OrganicBlast"),
-                     .kz_MItemBlast = ammo_FindByName("kz_MItemBlast"),
-                     .kz_DebrisBlast = ammo_FindByName("kz_DebrisBlast"),
-                     .kz_M406HE = ammo_FindByName("kz_M406HE"),
-                     .mortar = ammo_FindByName("AMMO_60MM_MORTAR")};
+                     .kz_MItemBlast = ammo_FindByName("kz_MItemBlast")};
 }
 
 void wpn_PlaceThrownObject(DCB* destination, Round* round) {

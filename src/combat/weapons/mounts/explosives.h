@@ -12,8 +12,7 @@ struct NamedAmmo {
     int satchel = 0, satchelboom = 0;
     int claymore = 0, claymoreshrapnel = 0, claymorekillzone = 0;
     int AV_Mine = 0, AV_Minekillzone = 0;
-    int kz_OrganicBlast = 0, kz_MItemBlast = 0, kz_DebrisBlast = 0, kz_M406HE = 0;
-    int mortar = 0;   // "AMMO_60MM_MORTAR"
+    int kz_OrganicBlast = 0, kz_MItemBlast = 0;
 };
 extern NamedAmmo wpn_NamedAmmo;
 void wpn_FindNamedAmmo();   // by wpn_ResolveMissionRefs

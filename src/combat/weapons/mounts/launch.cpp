@@ -14,7 +14,7 @@
 
 static PointBearing BearingOf(FixedVec way) {
     Fixed level = math_Length2D(way.x, way.y);
-    return {level, math_Length(way), math_FixedAtan2(way.y, way.x), math_FixedAtan2(way.z, level)};
+    return {math_Length(way), math_FixedAtan2(way.y, way.x), math_FixedAtan2(way.z, level)};
 }
 
 PointBearing wpn_AimAnglesToTarget(const FixedPose& from, FixedVec target) { return BearingOf(target - from.position); }

@@ -6,7 +6,7 @@ struct DCB;
 
 // Where a point lies, seen from somewhere.
 struct PointBearing {
-    Fixed level_distance = 0, distance = 0;
+    Fixed distance = 0;
     Angle yaw = 0, pitch = 0;
 };
 PointBearing wpn_AimAnglesToTarget(const FixedPose& from, FixedVec target);   // in the world's axes

@@ -1,5 +1,6 @@
-// The particles of weapons: an action's effect at the muzzle, and the smoke of a hot barrel. They never change the
-// world.
+// The particles of weapons: an action's effect at the muzzle, and the smoke and hiss of a hot barrel. They never change
+// the world.
+#include "audio/game/loops.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/mounts/muzzles.h"
@@ -68,9 +69,18 @@ static Fixed HeatIntensity(const WeaponSlot* slot) {
         std::min<int64_t>(std::min<int64_t>(above, HEAT_FULL) * FIXED_ONE / (HEAT_FULL - threshold), HEAT_FULL));
 }
 
+static void Hiss(const WeaponSlot* slot, DCB* owner, Fixed intensity) {
+    static constexpr int KEY = 29, HOLD_TICKS = 4;
+    DCB* source = slot->mount ? slot->mount : owner;
+    if (source && intensity)
+        snd_LoopObjectSound(source, slot->weapon->heat_sound, source->pose.position, KEY, HOLD_TICKS,
+                            LOOP_PITCH_UNCHANGED, /*volume=*/intensity, /*velocity=*/nullptr, /*divisor=*/0);
+}
+
 void wpn_ShowHeat(WeaponSlot* slot, DCB* owner) {
     const ActionDef* action = slot->weapon->actions[WS_OVERHEATED];
     Fixed intensity = HeatIntensity(slot);
+    Hiss(slot, owner, intensity);
     if (!intensity || !owner || !action || !action->particle) return Stop(&slot->heat_effect);
     MuzzlePlace at = PlaceOf(action, slot, owner);
     if (ptl_IsEffectLive(slot->heat_effect))

@@ -8,7 +8,7 @@
 
 struct GMaterial;
 
-// Also handed to the shell, which reports it.
+// About this machine and its first adapter; GetAdapterInfo copies it out.
 struct GhwAdapterInfo {
     int32_t cpuVendor;   // 1 AMD, 0 others
     int32_t cpuMHz;

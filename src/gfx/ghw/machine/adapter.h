@@ -16,6 +16,7 @@ struct GhwForcedMatch {
     int32_t choice;   // the variant of each part of the setup, four bits each
 };
 
+// The game itself does not read `tristrip`, `bias` and `formatTable`.
 struct GhwWorkarounds {
     bool whql = false;
     bool singleStage = false;         // texture operations count as unsupported

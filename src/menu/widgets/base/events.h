@@ -82,7 +82,7 @@ struct MouseEventData : WindowEvent {
 struct KeyEventData : WindowEvent {
     int key = 0;   // a key code, or the character
     int repeat = 1;
-    uint32_t scan_and_flags = 0;
+    uint32_t scan_and_flags = 0;   // for handlers; those of the game need none
 };
 
 struct ScrollEvent : WindowEvent {
@@ -124,7 +124,7 @@ enum MenuBroadcast {
 };
 
 struct BroadcastData {
-    _GameMenu* menu = nullptr;
+    _GameMenu* menu = nullptr;   // the sender
     const WindowAction* action = nullptr;
 };
 

@@ -48,7 +48,6 @@ struct TableRow {
     WindowState state = STATE_DEFAULT;
     uint32_t flags = 0;   // TableRowFlags
     uint32_t color = 0;
-    int user_value = 0;
 
     const TableCell& Cell(int column) const;
     TableCell& Fill(int column);

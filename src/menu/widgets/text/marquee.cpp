@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-static constexpr size_t LINE_MOST = 127, FONT_NAME_MOST = 31;
 static constexpr int FADE_UNITS = 50, RIGHT_MARGIN = 5;
 static constexpr float FASTEST = MENU_GRID_HEIGHT;
 
@@ -50,35 +49,35 @@ void _MarqueeWnd::ReadCommand(std::string_view command, CreditEntry* style) {
 }
 
 void _MarqueeWnd::LoadCredits(std::string_view file) {
-    CfgRecord record;
-    if (!MayOpenFile(file) || !cfg_Load(file, &record)) return;
-    auto readSetting = [&](const char* name, CfgType type, auto value) {
-        cfg_GetLabelItem("ENV", name, /*text=*/nullptr, 0, &value, type, 1, &record);
-        return value;
-    };
-    float rate = readSetting("SCROLL_RATE", CFG_FLOAT, 1.0f);
+    if (!MayOpenFile(file) || !cfg_LoadDefault(file)) return;
+    float rate = 1;
+    int centre = MENU_GRID_WIDTH / 2, space = 0;
+    cfg_GetLabelItemDefault("ENV", "SCROLL_RATE", /*text=*/nullptr, 0, &rate, CFG_FLOAT, 1);
+    cfg_LabelElementDefault("ENV", "CENTER_X", /*text=*/nullptr, 0, &centre);
+    cfg_LabelElementDefault("ENV", "VERTICAL_SPACE", /*text=*/nullptr, 0, &space);
     scroll_rate_ = rate > 0 ? std::min(rate, FASTEST) : 0;
-    centre_x_ = mnu_LimitUnits(readSetting("CENTER_X", CFG_INT, MENU_GRID_WIDTH / 2));
-    vertical_space_ = mnu_LimitUnits(readSetting("VERTICAL_SPACE", CFG_INT, 0));
+    centre_x_ = mnu_LimitUnits(centre);
+    vertical_space_ = mnu_LimitUnits(space);
     next_offset_ = 0;
-    if (!cfg_FindLabel("TEXT", &record)) return;
 
     CreditEntry style;
-    for (const CfgElement& element : record.labels[record.label].elements) {
-        if (!name_Same(element.name, "TEXT") || element.items.empty()) continue;
-        std::string line = element.items[0].substr(0, LINE_MOST);
+    char line[128], font[32];
+    bool hasTexts = cfg_FindLabelDefault("TEXT");
+    while (hasTexts && cfg_GetItemDefault("TEXT", line, sizeof line, /*out=*/nullptr, CFG_TEXT, 1)) {
         if (name_Same(line, "<CR>")) {
             AddLine({});
-        } else if (line.starts_with('~')) {
-            ReadCommand(std::string_view(line).substr(1), &style);
+        } else if (line[0] == '~') {
+            ReadCommand(line + 1, &style);
         } else {
-            std::ranges::replace(line, '_', ' ');
-            std::ranges::replace(line, '@', ',');
+            bool hasFont = cfg_GetNextItemDefault("TEXT", font, sizeof font, /*out=*/nullptr, CFG_TEXT, 2);
+            style.font = hasFont ? LoadFont(font) : 0;
             style.text = line;
-            style.font = element.items.size() > 1 ? LoadFont(element.items[1].substr(0, FONT_NAME_MOST)) : 0;
+            std::ranges::replace(style.text, '_', ' ');
+            std::ranges::replace(style.text, '@', ',');
             AddLine(style);
         }
     }
+    cfg_FreeDefault();
 }
 
 // ---- The roll ----

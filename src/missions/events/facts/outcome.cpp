@@ -24,17 +24,36 @@ void evt_GetActiveConditions(uint32_t* win, uint32_t* lose) {
 static bool Exists(int condition) { return condition >= 1 && condition <= 31; }
 static bool HasText(int condition) { return condition <= 8; }
 
-// The mission's text for a condition that is met, also as the result where the mission says so.
+static std::string KeyOf(int condition, bool won) {
+    const MissionHeader& header = mission_Header;
+    return text_Format(won ? "STRWINMSG%03i" : "STRLOSEMSG%03i",
+                       (won ? header.win_text : header.lose_text)[condition - 1]);
+}
+
+static const char* TextOf(int condition, bool won) {
+    return text_GetMissionString(won ? "WinConditions" : "LoseConditions", KeyOf(condition, won));
+}
+
+// For the end screens: the text of a condition that is met is the mission's result where the mission says so.
+static void KeepText(int condition, bool won) {
+    const MissionHeader& header = mission_Header;
+    if (!won) overlay_SetFailureText(TextOf(condition, won));
+    bool isResult = (won ? header.win_result : header.lose_result) >> (condition - 1) & 1;
+    if (isResult) overlay_SetDirectiveText(TextOf(condition, won), won);
+}
+
 static void Announce(int condition, bool won) {
     if (game_Session.game_over || !HasText(condition)) return;
-    const MissionHeader& header = mission_Header;
-    std::string key = text_Format(won ? "STRWINMSG%03i" : "STRLOSEMSG%03i",
-                                  (won ? header.win_text : header.lose_text)[condition - 1]);
-    const char* text = text_GetMissionString(won ? "WinConditions" : "LoseConditions", key);
-    overlay_PostSystemMessage(text, won, key);
-    if (!won) overlay_SetFailureText(text);
-    bool isResult = (won ? header.win_result : header.lose_result) >> (condition - 1) & 1;
-    if (isResult) overlay_SetDirectiveText(text, won);
+    overlay_PostSystemMessage(TextOf(condition, won), won, KeyOf(condition, won));
+    KeepText(condition, won);
+}
+
+void evt_RestoreOutcome(const EventOutcome& outcome) {
+    evt_Outcome = outcome;
+    for (int condition = 1; HasText(condition); ++condition) {
+        if (outcome.win_met >> condition & 1) KeepText(condition, /*won=*/true);
+        if (outcome.lose_met >> condition & 1) KeepText(condition, /*won=*/false);
+    }
 }
 
 void evt_MeetWinCondition(int condition) {

@@ -9,6 +9,7 @@ struct EventOutcome {
     uint32_t win_active = 0, lose_active = 0;
 };
 extern EventOutcome evt_Outcome;
+void evt_RestoreOutcome(const EventOutcome& outcome);   // of a saved game, with the texts for the end screens
 
 void evt_GetMetConditions(uint32_t* win, uint32_t* lose);
 void evt_GetActiveConditions(uint32_t* win, uint32_t* lose);

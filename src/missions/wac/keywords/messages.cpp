@@ -84,7 +84,7 @@ int32_t wac_Lose(int32_t victim) {
     const char* text = text_GetGameString("Misc", key);
     overlay_PostSystemMessage(text, /*value=*/0, key);
     overlay_SetFailureText(text);
-    overlay_SetDirectiveText(text, /*value=*/0);
+    overlay_SetDirectiveText(text, /*won=*/false);
     server_GameOver(2);
     return 1;
 }

@@ -158,14 +158,7 @@ int32_t wac_SetName(DCB* object, int32_t text) {
     return 1;
 }
 
-int32_t wac_MakeFace(DCB* object, int32_t expression) {
-    static constexpr int CHANGES = 80;
-    FaceInstance* face = face_Get(object->face);
-    if (!face || expression < 0 || expression >= FACE_EXPRESSIONS) return 0;
-    face->forced = expression;
-    face->forcedCount = CHANGES;
-    return 1;
-}
+int32_t wac_MakeFace(DCB* object, int32_t expression) { return face_Force(object->face, expression, /*changes=*/80); }
 
 static bool IsAnimation(int32_t state) { return state >= 0 && state < ANIMATION_STATES; }
 

@@ -3,6 +3,7 @@
 #include "combat/player/player.h"
 #include "combat/weapons/classes/camouflage.h"
 #include "combat/weapons/classes/charattr.h"
+#include "core/lists/namedlist.h"
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/gametypes.h"
@@ -21,10 +22,9 @@ static constexpr int QUALITY_MOST = 4;
 
 // In use from now on; null beyond the list.
 static ClientPlayerEntry* ClaimEntry(int slot) {
-    if (slot >= std::ssize(client_Players.entries)) return nullptr;
-    ClientPlayerEntry* entry = &client_Players.entries[static_cast<size_t>(slot)];
-    entry->in_use = true;
-    entry->slot = slot;
+    ClientPlayerEntry* entry = client_GetPlayer(slot);
+    if (!entry) entry = nlist_AddEntry(&client_Players.entries, slot);
+    if (entry) entry->slot = slot;
     return entry;
 }
 
@@ -44,21 +44,20 @@ static void RemoveEntry(int slot) {
     if (!entry) return;
     if (entry->object && !game_Role.host) entry->object->name[0] = entry->object->team = 0;
     std::erase_if(client_Players.roster, [entry](const ClientRosterEntry& member) { return member.entry == entry; });
-    *entry = {};
+    nlist_RemoveEntry(entry);
 }
 
 static void UpdateEntry(ClientPlayerEntry* entry, const PlayerInfoMessage& info) {
     PersonDcb* person = info.person == NOBODY ? nullptr : dcb_AsPerson(dcb_GetObjectChecked(POOL_PEOPLE, info.person));
     entry->object = person;
     entry->person_index = person ? info.person : NOBODY;
-    if (info.parts & INFO_NAME) entry->name = text_Printable(info.name);
-    if (info.parts & INFO_TAG) entry->tag = text_Printable(info.tag);
-    if (info.parts & INFO_CONNECTION) entry->connection_text = text_Printable(info.connection);
+    if (info.parts & INFO_NAME) nlist_SetName(entry, text_Printable(info.name));
+    if (info.parts & INFO_TAG) nlist_SetTag(entry, text_Printable(info.tag));
+    if (info.parts & INFO_CONNECTION) nlist_SetExtraText(entry, text_Printable(info.connection));
     if (info.parts & INFO_TEAM) entry->team = info.team;
-    if (info.parts & INFO_WOUNDED) {
-        entry->countdown = info.wounded & ~PlayerInfoMessage::CALLS_MEDIC;
-        entry->calls_medic = info.wounded & PlayerInfoMessage::CALLS_MEDIC;
-    }
+    if (info.parts & INFO_WOUNDED)
+        nlist_SetEntryValues(entry, info.wounded & ~PlayerInfoMessage::CALLS_MEDIC,
+                             info.wounded & PlayerInfoMessage::CALLS_MEDIC);
     if (info.parts & INFO_SPECTATOR) entry->spectator = info.spectator;
     if (info.parts & INFO_LEADER) entry->leader = info.leader;
     if (info.parts & INFO_FIRE_TEAM) entry->fire_team = info.fire_team;

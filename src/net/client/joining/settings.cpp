@@ -60,10 +60,10 @@ void client_OnServerInfoPiece(const ServerInfoPieceMessage& piece) {
     BlockDownload& block = client_Setup.server_info;
     if (game_Role.host || !block.Take(piece.version, piece.total, piece.offset, piece.data)) return;
     if (!block.complete) {
-        net_SendToServer(ServerInfoPieceRequest{{block.version, static_cast<uint32_t>(block.data.size())}});
+        net_SendToServer(ServerInfoPieceRequest{{block.version, static_cast<uint32_t>(block.Size())}});
         return;
     }
-    ByteReader fields(block.data);
+    ByteReader fields = block.Reader();
     while (fields.Left() && !fields.Failed()) {
         std::string name = fields.TextZ();
         uint32_t length = fields.U32();
@@ -79,16 +79,20 @@ void client_OnSessionRecordPiece(const SessionRecordPieceMessage& piece) {
     BlockDownload& block = client_Setup.session_record;
     if (game_Role.host || !block.Take(piece.version, piece.total, piece.offset, piece.data)) return;
     if (!block.complete) {
-        net_SendToServer(SessionRecordPieceRequest{{block.version, static_cast<uint32_t>(block.data.size())}});
+        net_SendToServer(SessionRecordPieceRequest{{block.version, static_cast<uint32_t>(block.Size())}});
         return;
     }
-    ByteReader record(block.data);
+    ByteReader record = block.Reader();
     record.Seek(RULES);
     int32_t rules = record.I32(), unlimitedVehicles = record.I32();
     std::string server = record.Text(TEXT), mission = record.Text(TEXT);
+    record.Skip(TEXT);
+    bool gpsIcons = record.U8(), enemyTags = record.U8();
     if (record.Failed()) return;
     game_Match.mpattrib = rules;
     game_Match.unlimited_vehicles = unlimitedVehicles != 0;
+    game_Match.mp_gpsicons = game_Start.gps_icons = game_Options.gps_icons = gpsIcons;
+    game_Match.enemy_tags = enemyTags;
     client_State.server_name = text_Printable(server);
     TakeMissionFile(mission);
 }

@@ -20,14 +20,12 @@ static constexpr size_t SQUADS = 256, EXPERIENCE_KEYS = 256;
 // --- Squads
 
 void client_OnSquad(const SquadMessage& message) {
-    std::vector<SquadMessage>& squads = client_Players.squads;
-    auto known = std::ranges::find(squads, message.id, &SquadMessage::id);
+    LabelPool& squads = client_Players.squads;
     if (message.kind == SquadMessage::LEFT) {
-        if (known != squads.end()) squads.erase(known);
+        squads.nodes.erase(message.id);
     } else if (message.kind == SquadMessage::JOINED || message.kind == SquadMessage::LISTED) {
-        if (known == squads.end() && squads.size() < SQUADS) known = squads.emplace(known);
-        if (known != squads.end())
-            *known = {message.kind, message.id, text_Printable(message.name), text_Printable(message.tag)};
+        if (lpool_FindByKey(&squads, message.id) || squads.nodes.size() < SQUADS)
+            lpool_SetEntry(&squads, message.id, text_Printable(message.name), text_Printable(message.tag));
     }
     for (ClientPlayerEntry& entry : client_Players.entries)
         if (entry.in_use) client_RefreshSquadTag(&entry);

@@ -2,13 +2,11 @@
 #include "game/game.h"
 #include "game/role.h"
 #include "net/client/handlers/handlers.h"
+#include "net/client/joining/block.h"
 #include "net/client/players.h"
 #include "net/session/send.h"
 
-static struct {
-    Bytes data;
-    size_t total = 0;
-} pieces;
+static BlockDownload pieces;
 
 void client_BeginReport() {
     pieces = {};
@@ -18,15 +16,12 @@ void client_BeginReport() {
 
 void client_OnReport(const ReportMessage& message) {
     auto offset = static_cast<size_t>(message.offset), total = static_cast<size_t>(message.total);
-    if (!game_Session.game_over || offset != pieces.data.size() || message.piece.empty()) return;
-    if (offset && total != pieces.total) return;
-    pieces.total = total;
-    pieces.data.insert(pieces.data.end(), message.piece.begin(), message.piece.end());
-    if (pieces.data.size() < total) {
-        net_SendToServer(ReportRequest{static_cast<int>(pieces.data.size())});
+    if (!game_Session.game_over || !pieces.Take(/*version=*/0, total, offset, message.piece)) return;
+    if (!pieces.complete) {
+        net_SendToServer(ReportRequest{static_cast<int>(pieces.Size())});
         return;
     }
-    ByteReader body(pieces.data);
+    ByteReader body = pieces.Reader();
     client_Players.report = net_ReadMessage<GameOverReport>(&body);
     pieces = {};
 }

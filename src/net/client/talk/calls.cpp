@@ -10,6 +10,7 @@
 #include "net/client/handlers/handlers.h"
 #include "net/client/players.h"
 #include "net/session/send.h"
+#include "render/faces/faces.h"
 #include "world/models/animmap.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
@@ -67,8 +68,13 @@ void client_AgeRideCalls() {
 }
 
 void client_OnEmote(const EmoteMessage& message) {
+    // Thanks, praise, regret, a laugh, a wave, a cheer, a curse, and three that their trade is proud of.
+    static constexpr FaceExpression FACES[MESSAGE_NUMBERS] = {FACE_HAPPY, FACE_HAPPY, FACE_SAD,   FACE_HAPPY,
+                                                              FACE_HAPPY, FACE_HAPPY, FACE_ANGRY, FACE_SMIRK,
+                                                              FACE_SMIRK, FACE_SMIRK};
     PersonDcb* person = FindPerson(message.person);
     if (!person || message.code < 1 || message.code > MESSAGE_NUMBERS) return;
+    face_Force(person->face, FACES[message.code - 1], /*changes=*/15);
     int gesture = FIRST_GESTURE + message.code - 1;
     if (person->upper_channel && animmap_HasState(person->upper_channel, gesture)) {
         person->attack_animation = gesture;

@@ -175,7 +175,7 @@ static DCB* FindObject(int handle) {
 
 static void WatchObject(int handle) {
     DCB* object = FindObject(handle);
-    if (object && client_State.spectator) spectator_Follow(object);
+    if (object && client_State.spectator) spectator_FollowAny(object);
 }
 
 // Of the gun that they have taken, or that is being filled up.

@@ -58,10 +58,8 @@ void takeover_ForgetObject(const DCB* object) {
     takeover_RemoveCapture(object);
     for (TakeoverClaim& claim : manager.claims)
         if (claim.claimer == object) claim.claimer = nullptr;
-    for (CaptureRecord& capture : manager.captures) {
-        if (capture.claimer == object) capture.claimer = nullptr;
-        std::erase(capture.occupants, object);
-    }
+    while (CaptureRecord* capture = takeover_FindCaptureByClaimer(object)) capture->claimer = nullptr;
+    for (CaptureRecord& capture : manager.captures) std::erase(capture.occupants, object);
 }
 
 // What the server reports

@@ -2,7 +2,6 @@
 // Owns the claims of the present second and the running captures. The server reports who stands where
 // (takeover_Claim, takeover_AddOccupant) and calls takeover_Tick once a second. The clients' half is
 // net/client/world/takeovers.h.
-// The game itself does not call takeover_FindCaptureByClaimer.
 #pragma once
 #include <vector>
 

@@ -29,7 +29,6 @@ VehicleMove veh_StartMove(VehicleDcb* vehicle, MoveStyle style) {
             .top_speed = veh_IsBoat(style) ? item->water_speed : item->player_speed,
             .turn = game_TickCount + vehicle->ssn * SSN_STAGGER,
             .forward = math_GetFixedAxisX(body),
-            .left = math_GetFixedAxisY(body),
             .up = math_GetFixedAxisZ(body)};
 }
 

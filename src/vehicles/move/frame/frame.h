@@ -31,11 +31,11 @@ struct VehicleMove {
     VehicleDcb* vehicle;
     MoveStyle style;
     const ItemDef* item;
-    AiVehicleRecord* ai;          // null: it does not move
-    PersonDcb* driver;            // null: nobody
-    Fixed top_speed;              // of its type, on land or on water
-    int32_t turn;                 // the tick, different for each vehicle: not all do their periodic work at once
-    FixedVec forward, left, up;   // the axes of the pose at the tick's start
+    AiVehicleRecord* ai;    // null: it does not move
+    PersonDcb* driver;      // null: nobody
+    Fixed top_speed;        // of its type, on land or on water
+    int32_t turn;           // the tick, different for each vehicle: not all do their periodic work at once
+    FixedVec forward, up;   // axes of the pose at the tick's start
 };
 
 VehicleMove veh_StartMove(VehicleDcb* vehicle, MoveStyle style);

@@ -87,18 +87,6 @@ void veh_RaiseCorner(Corners* corners, int corner, Fixed by) {
     if (IsCorner(corner)) (*corners)[static_cast<size_t>(corner)].z += by;
 }
 
-void veh_MoveMirrorCorner(Corners* corners, int corner, FixedVec by) {
-    if (!IsCorner(corner)) return;
-    FixedVec& moved = (*corners)[static_cast<size_t>(corner ^ 1)];
-    moved = moved + by;
-}
-
-void veh_SetMirrorWheelAir(VehicleDcb* vehicle, int wheel, int32_t air) {
-    if (IsCorner(wheel)) vehicle->wheel_air[wheel ^ 1] = air;
-}
-
-int veh_ReorderCorner(int corner) { return corner == 2 ? 3 : corner == 3 ? 2 : corner == 1 ? 1 : 0; }
-
 // --- Pushes
 
 void veh_SetImpulse(VehicleDcb* vehicle, int corner, int32_t strength, FixedVec direction) {

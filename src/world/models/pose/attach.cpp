@@ -65,7 +65,11 @@ void attach_GetUserpointMatrix(FixedMatrix* out, const FixedMatrix& matrix, DCB*
 
 // The object's own handle holds its last model light, or its flash when the model has none.
 struct ObjectLights {
-    std::vector<LightHandle> model;
+    struct Lamp {
+        LightHandle light;
+        Vec3 place;   // in the model
+    };
+    std::vector<Lamp> model;
     LightHandle flash = 0;
 };
 static std::unordered_map<const DCB*, ObjectLights> lights;
@@ -75,10 +79,21 @@ void attach_ForgetLights() { lights.clear(); }
 void attach_FreeLights(DCB* object) {
     auto found = lights.find(object);
     if (found == lights.end()) return;
-    for (LightHandle light : found->second.model) light_Free(light);
+    for (const ObjectLights::Lamp& lamp : found->second.model) light_Free(lamp.light);
     light_Free(found->second.flash);
     lights.erase(found);
     object->light = 0;
+}
+
+static void PlaceLamp(const ObjectLights::Lamp& lamp, const Mat4& object) {
+    light_SetPosition(lamp.light, math_FloatToFixedVec(math_TransformFloat(object, lamp.place)));
+}
+
+void attach_MoveLights(const DCB* object) {
+    auto found = lights.find(object);
+    if (found == lights.end() || found->second.model.empty()) return;
+    Mat4 place = math_ObjectToFloatMatrix(object->pose);
+    for (const ObjectLights::Lamp& lamp : found->second.model) PlaceLamp(lamp, place);
 }
 
 void attach_CreateObjectLights(DCB* object) {
@@ -88,8 +103,8 @@ void attach_CreateObjectLights(DCB* object) {
     if (!object->item || object->item->kind != KIND_BUILDING) rooms = sim_FindRoomsAt(object->pose.position);
     Mat4 place = math_ObjectToFloatMatrix(object->pose);
     for (const ModelLight& l : object->model->lights) {
-        FixedVec at = math_FloatToFixedVec(math_TransformFloat(place, l.position));
-        LightHandle light = light_Create(at, static_cast<Fixed>(l.radius * 65536), 0xffffff, LIGHT_STEADY, -1);
+        LightHandle light = light_Create(/*position=*/{}, static_cast<Fixed>(l.radius * 65536), 0xffffff, LIGHT_STEADY,
+                                         /*ticks=*/-1);
         if (!light) continue;
         if (l.color.kind) light_SetColorSource(light, &l.color);
         if (l.attachment) {
@@ -102,7 +117,8 @@ void attach_CreateObjectLights(DCB* object) {
         for (int i = 0; i < 3; ++i)
             if (l.flags >> i & 1) light_SetFlags(light, FLAGS[i], FLAGS[i]);
         object->light = light;
-        lights[object].model.push_back(light);
+        lights[object].model.push_back({light, l.position});
+        PlaceLamp(lights[object].model.back(), place);
     }
 }
 

@@ -15,6 +15,7 @@ void attach_GetUserpointMatrix(FixedMatrix* out, const FixedMatrix& matrix, DCB*
                                GpmModel& model);
 
 void attach_CreateObjectLights(DCB* object);               // one for each light of its model
+void attach_MoveLights(const DCB* object);                 // after it has moved
 void attach_CreateLight(DCB* object, FixedVec position);   // its flash: lit for five more ticks
 void attach_FreeLights(DCB* object);                       // when it is removed, or its model changes
 void attach_ForgetLights();                                // at mission start: the light table was emptied

@@ -27,7 +27,8 @@ inline constexpr DcbHandle DCB_NONE = 0xFFFF;
 // pools.h makes and reads them.
 using RoomRef = uint32_t;
 
-// What the bits of `flags` mean. Peers, missions and saves carry them.
+// What the bits of `flags` mean. Peers, missions and saves carry them. The game itself sets neither DCB_STEADY nor
+// DCB_IMMUNE.
 enum DcbFlag : uint32_t {
     DCB_HIDDEN = 0x1,             // not there: not drawn, not hit, not followed. A marker: occupied
     DCB_DEAD = 0x2,               // dead or destroyed
@@ -40,7 +41,6 @@ enum DcbFlag : uint32_t {
     DCB_MOVED = 0x40,             // vehicles: something pushed it lately
     DCB_HORN = 0x80,              // vehicles: the driver holds the horn
     DCB_PLAYER = 0x100,           // a human player's object
-    DCB_NO_OPTICS = 0x200,        // people: cannot look through a scope now
     DCB_REFLECTED = 0x400,        // seen in the water's reflection
     DCB_IN_VEHICLE_BAY = 0x800,
     DCB_NO_RESPAWN = 0x1000,

@@ -10,13 +10,14 @@
 
 inline constexpr int FOLIAGE_LAYERS = 4;
 
-enum FoliageFlag { FOLIAGE_FORCE_ON = 1, FOLIAGE_SHADOW = 2 };
+enum FoliageFlag { FOLIAGE_FORCE_ON = 1, FOLIAGE_SHADOW = 2 };   // nothing draws the second
 
 // One kind of small plants.
 struct FoliageLayer {
     std::string graphic;   // 3DI model; empty: there is no such layer
     int colorLower = 0, colorUpper = 0;
     uint8_t match[4] = {};   // it grows where the foliage map has one of these
+    // A mark on the ground below them, which nothing draws.
     std::string stampdownFile;
     int stampdownColor = 0;
     Fixed stampdownRadius = 0;

@@ -73,6 +73,19 @@ RotorWashHandle rotorwash_SampleAt(FixedVec point, Fixed* falloff, FixedVec* dir
     return 0;
 }
 
+// On the axis the air goes straight down, and at the edge it is spent: between them trees lean farthest.
+FixedVec rotorwash_GetBend(FixedVec foot) {
+    Fixed falloff;
+    FixedVec away;
+    const RotorWashVolume* volume = rotorwash_State.Find(rotorwash_SampleAt(foot, &falloff, &away));
+    if (!volume) return {};
+    Fixed depth = volume->centre.z - foot.z;
+    if (depth < 0 || depth >= volume->height) return {};
+    Fixed push = math_Mul(volume->strength, FIXED_ONE - math_Div(depth, volume->height));
+    push = math_Mul(push, 4 * math_Mul(falloff, FIXED_ONE - falloff));
+    return {math_Mul(away.x, push), math_Mul(away.y, push)};
+}
+
 // Down, the harder the nearer to the rotor; and outwards, four times as hard along the ground.
 static void PushDownAndOut(const RotorWashVolume& volume, Fixed along, FixedVec outwards, Fixed floor,
                            FixedVec* position, FixedVec* velocity) {

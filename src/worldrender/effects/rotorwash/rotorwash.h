@@ -1,7 +1,6 @@
 // Rotor wash: the air below a helicopter, which raises dust and spray, bends smoke and pushes what stands in it.
 // Owns up to 127 volumes, which their aircraft create, move every tick and delete. Lengths are 16.16 metres.
 // Safe without a device.
-// The game itself does not call rotorwash_SampleAt.
 #pragma once
 #include "core/math/fixed.h"
 #include "worldrender/particles/handle.h"
@@ -39,6 +38,7 @@ const RotorWashVolume* rotorwash_QueryPush(FixedVec position, Fixed range);   //
 // The first that has the point within its inner radius. Falloff: 1.0 on the axis, 0 at the radius. The direction is
 // away from the axis, and zero on it.
 RotorWashHandle rotorwash_SampleAt(FixedVec point, Fixed* falloff, FixedVec* direction);
+FixedVec rotorwash_GetBend(FixedVec foot);   // which way a tree there leans, and how far: at most 1.0
 void rotorwash_Push(RotorWashHandle handle, FixedVec* position, FixedVec* velocity);
 // Sets the velocity instead of adding to it. Returns how hard it pushed.
 Fixed rotorwash_PushDirect(RotorWashHandle handle, FixedVec* position, FixedVec* velocity);

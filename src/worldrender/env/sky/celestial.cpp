@@ -23,7 +23,8 @@ static constexpr int REG_STRENGTH = 32;                   // "UPL_INTENSITY": th
 static constexpr float SKY_AWAY = 64, GLINT_AWAY = 128;   // metres
 
 static struct {
-    GpmModel *sun, *moon, *glare, *stars, *lamp;
+    GpmModel *sun, *moon, *glare;
+    GpmModel *stars, *lamp;   // loaded, but no view draws them
     // Each history has a bit for a ray that got through, the newest on top; each visibility follows it, 0 to 256.
     uint8_t sunRays, glintRays;
     int sunVisible, glintVisible;

@@ -120,11 +120,12 @@ struct ParticleParams : ParticleLook {
     Vec3 orbital_axis;
     float spread = 10, spread_skip = 0;   // the outer and the inner angle of the cone
     float speed = 0, speed_adj = 0;
-    float elastic = 0;    // per cent
+    float elastic = 0;    // per cent of the speed that a bounce would take; none bounces
     float gravity = 50;   // per cent of the earth's
     Vec3 gravity_mask{1, 1, 1};
     float drag = 0;   // per cent of the speed lost in a second
 
+    // They would sound where a particle meets the world, which none does.
     std::string collide_sound[PTL_COLLIDE_SOUNDS];
     SndTrigSet* collide_sound_set[PTL_COLLIDE_SOUNDS] = {};
 };

@@ -17,6 +17,7 @@
 #include "worldrender/terrain/draw/view.h"
 #include "worldrender/terrain/foliage/foliage.h"
 #include <algorithm>
+#include <utility>
 
 static struct { bool needed, forced; } waterPass;
 
@@ -75,8 +76,20 @@ static void LightGround() {
     polytrn_SetLightColors(sun, sky);
 }
 
+// The ground's sunlight is painted, and follows the sun tile by tile. When a script or the host has set the clock, and
+// when the moon takes over, one would see two suns on it.
+static void FollowLight() {
+    static Vec3 last;
+    constexpr float SAME = 0.995f;   // the cosine of 6 degrees: a running clock needs a minute for them
+    Vec3 light = env_GetLightDirection();
+    if (math_Dot(std::exchange(last, light), light) > SAME) return;
+    polytrn_FlushDetailCache();
+    surroundings_Invalidate();
+}
+
 void polytrn_FramePrepare(const CameraFrustum& camera) {
     if (!Ghw::GetDevice()) return;
+    FollowLight();
     shadow_RenderCasters(camera.view.pose, /*enabled=*/true);
     foliage_NextFrame();
     LightGround();

@@ -5,7 +5,6 @@
 //     sky_Draw
 //     polytrn_RenderMainPass     sets viewport and camera, draws the ground
 //     polytrn_DrawWaterPass      far side (0) and near side (1), between the two halves of the world
-// The game itself does not call polytrn_FlushDetailCache.
 #pragma once
 
 struct CameraFrustum;

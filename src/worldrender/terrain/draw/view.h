@@ -48,7 +48,6 @@ struct TerrainDrawEntry {
 // The cells near the camera in which plants are drawn.
 struct NearCell {
     uint32_t key;   // as the plants' generator takes it: it names the place in the world
-    int depth;
     int sectorU, sectorV;
     float distance;
     const TerrainNode* node;
@@ -59,7 +58,7 @@ struct TerrainView {
     std::vector<TerrainDrawEntry> detail;   // tiles of the next frames
     std::vector<NearCell> nearCells;
     float low, high;        // of what polytrn_ComputeVisibleBounds has seen
-    int tiles, triangles;   // drawn since the last count
+    int tiles, triangles;   // drawn since the last count; for tools
 };
 extern TerrainView polytrn_View;
 

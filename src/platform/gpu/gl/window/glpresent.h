@@ -1,4 +1,5 @@
 // Shows the back buffer: turns it over (a window's rows run upwards), applies the gamma ramp, waits for blanks.
+// The game itself does not call gl_ReadWindow.
 #pragma once
 #include "platform/desktop/window.h"
 #include "platform/gpu/gl/resources/gltextures.h"

@@ -166,7 +166,6 @@ static Vec3 Channels(uint32_t rgb) {
 void polytrn_SetLightColors(uint32_t sun, uint32_t sky) {
     TerrainLight& l = polytrn_Light;
     l.sun = Channels(sun), l.sky = Channels(sky);
-    l.depth = l.sky + l.sun * 0.707f;
 }
 
 // --- Pictures
@@ -274,8 +273,7 @@ static bool LoadBlendMap() {
     return true;
 }
 
-// The mean of 4 x 4 metres; what lies under water is tinted blue. It is terrain data like the finer map, though nothing
-// that is drawn today needs it.
+// The mean of 4 x 4 metres; what lies under water is tinted blue.
 static void MakeCoarseColours() {
     constexpr int SIDE = GROUND_SIDE / 4;
     polytrn.coarseColours.assign(SIDE * SIDE, 0);

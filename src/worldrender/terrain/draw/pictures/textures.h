@@ -57,7 +57,7 @@ struct TerrainTextures {
 };
 extern TerrainTextures polytrn_Textures;
 
-// Byte sums of what was loaded. Servers of old compared them.
+// Byte sums of what was loaded. Servers of old compared them; what peers send now is polytrn_GetMapCrcs.
 struct TerrainChecks {
     uint32_t details, colours, strip, scale;
 };
@@ -70,7 +70,6 @@ void polytrn_FreeTextures();
 void polytrn_SetLightColors(uint32_t sun, uint32_t sky);
 struct TerrainLight {
     Vec3 sun, sky;   // 0 to 1
-    Vec3 depth;      // sky + 0.707 sun: what plants and models on the ground are lit with
 };
 extern TerrainLight polytrn_Light;
 

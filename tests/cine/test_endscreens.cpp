@@ -1,0 +1,41 @@
+// What the end screens say of the mission.
+#include "cine/events/texts.h"
+#include "cine/player.h"
+#include "missions/events/facts/outcome.h"
+#include "missions/save/save.h"
+#include "server/rules/gameover.h"
+#include "support/game.h"
+#include <gtest/gtest.h>
+
+static bool IsRead(std::string_view text) {
+    for (const CineEvent* e = cine_Player.head; e; e = e->next)
+        if (e->GetTypeId() == CINE_EPILOG_COUNTER && static_cast<const CineEventEpilogCounter*>(e)->line.label == text)
+            return true;
+    return false;
+}
+
+TEST(Epilog, NamesTheResultOfTheMissionAfterALoadToo) {
+    constexpr int TAKE_GATE = 1, HOLD_VILLAGE = 3;   // only the second one is a result
+    save_DeleteAll();
+    PlayedGame game("tarn1.bms", 0, 0);
+    game.Play(10);
+    evt_MeetWinCondition(HOLD_VILLAGE);
+    evt_MeetWinCondition(TAKE_GATE);
+    ASSERT_TRUE(save_SaveToSlot(1, "before the end"));
+    for (bool loaded : {false, true}) {
+        if (loaded) {
+            save_RequestLoadSlot(1);
+            game.Play(10);
+        }
+        server_GameOver(1);
+        game.Play(130);
+        EXPECT_TRUE(IsRead("The village is safe.")) << loaded;
+        EXPECT_FALSE(IsRead("The west end is yours.")) << loaded;
+    }
+    game.Restart();
+    game.Play(10);
+    server_GameOver(1);
+    game.Play(130);
+    EXPECT_FALSE(IsRead("The village is safe.")) << "it was that of the game before";
+    save_DeleteAll();
+}
