@@ -3,6 +3,7 @@
 #include "audio/banks/sets.h"
 #include "audio/mixer/reverb.h"
 #include "audio/music/script/script.h"
+#include "audio/sources/bodies.h"
 #include "audio/stage.h"
 #include "audio/voices/radio.h"
 #include "audio/voices/voices.h"
@@ -18,6 +19,7 @@
 #include "support/soundmeter.h"
 #include "support/support.h"
 #include "world/env/environment.h"
+#include "world/models/pose/person.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/mission/tables.h"
@@ -256,6 +258,21 @@ TEST(Heard, Direction) {
     EXPECT_GT(lead(stage.Loops(9, [](int) {}).Part(0.05, 1)), 8);
 }
 
+TEST(Heard, AMachineInACornerOfItsHouse) {
+    Stage stage;
+    stage.Empty();
+    DCB* house = stage.game.FindStatic(HOUSE_SSN);
+    house->pose = {InSky(1)};
+    house->flags &= ~DCB_MATRIX_SET;
+    house->item->loops[PROFILE_LOOP_1] = snd_FindSound("TONE");
+    std::vector<GpmUserpoint>& points = house->model->userpoints;
+    points.push_back({.position = {0, 10 * FIXED_ONE, 0}, .name = "SOUND"});
+    house->item->sound_point = static_cast<int>(points.size());
+    Recording heard = stage.Loops(9, [&](int) { snd_LoopAmbience(house, /*turnTicks=*/2); }).Part(0.05, 1);
+    points.pop_back();
+    EXPECT_GT(heard.Level(0) - heard.Level(1), 8);
+}
+
 // By hand: a tone at half scale from ahead has -16.7 dB at volume 255, and falls by 40 log (volume / 255). The volume
 // is 190 (1 - d / 400)², where d is the distance and an eighth of it, at most 10 m; behind a wall 15 m and half of it.
 TEST(Heard, LevelsAreThoseWorkedOutByHand) {
@@ -411,10 +428,19 @@ TEST(Heard, ASecondRadioVoicePlaysBesideTheFirst) {
     radio_Update();
     EXPECT_FALSE(test_IsSounding("T0"));
 
+    auto nod = [] {
+        Mat4 posed[MODEL_SUB_OBJECTS];
+        person_PoseSubObjects(*player_Local, player_Local->model->levels[0], posed);
+        return posed[PART_HEAD].m[2][1];
+    };
+    float still = nod();
     EXPECT_TRUE(radio_PlayOwnFile("T7.wav", player_Local));
-    EXPECT_GT(stage.recorder.Take(1.1).LevelAt(ToneHertz(7)), -26);
+    EXPECT_GT(stage.recorder.Take(0.5).LevelAt(ToneHertz(7)), -26);
+    EXPECT_GT(std::abs(nod() - still), 0.02f);
+    stage.recorder.Take(0.6);
     radio_Update();
     EXPECT_EQ(radio_State.own_sample, nullptr);
+    EXPECT_EQ(nod(), still);
 
     file_SetPreferDisk(false);   // as in the program
     EXPECT_FALSE(radio_PlayOwnFile("T7.wav", player_Local));

@@ -554,6 +554,7 @@ TEST_F(HudDisplay, DebugPagesShowLiveValuesAndScroll) {
     EXPECT_EQ(morning.find("DCB"), morning.npos);
     game.Press(ACTION_PAGE_DOWN);
     EXPECT_NE(page().find("DCB"), morning.npos);
+    EXPECT_NE(page().find("Num Events: " + std::to_string(mission_Header.event_count)), morning.npos);
     show(3);
     std::string before = page();
     game.Play(90, {ACTION_FORWARD});

@@ -246,7 +246,7 @@ TEST(Occluders, OneOfTooManyPlanesIsLeftOutWhole) {
         }
         auto edge = [](int a, int b) { return static_cast<uint16_t>(a | b << 8); };
         for (int i = 1; i + 1 < corners; ++i)
-            disc.faces.push_back({0, 0, 0, 0, {edge(0, i), edge(i, i + 1), edge(0, i + 1)}});
+            disc.faces.push_back({0, 0, {edge(0, i), edge(i, i + 1), edge(0, i + 1)}});
         render_Occluders = {{&building, &disc, 1, {}, {}}};
         occl_Choose({0, 0, -5});
         EXPECT_EQ(render_Occluders.size(), corners == OCCLUDER_PLANES ? 1u : 0u);

@@ -33,7 +33,7 @@ inline std::unique_ptr<GpmModel> MakeBox(double length, double width, double hei
     c.bounds = c.lowerFootprint = c.baseFootprint = {-half, half + top};
     CVolume volume = {.kind = VOLUME_FOOTPRINT, .bounds = c.bounds, .firstPlane = 0, .planeCount = 6};
     auto plane = [&c](int x, int y, int z, Fixed distance) {
-        CPlane p = {.kind = 0, .normal = {}, .distance = -distance};
+        CPlane p = {.normal = {}, .distance = -distance};
         p.normal[0] = static_cast<int16_t>(x * 16384);
         p.normal[1] = static_cast<int16_t>(y * 16384);
         p.normal[2] = static_cast<int16_t>(z * 16384);

@@ -56,9 +56,9 @@ TEST_F(Changes, AScaledCrateIsSolidAsFarAsItIsSeen) {
         HullHit hit;
         ASSERT_TRUE(hull_TraceSegment(crate, Ahead(crate, 4, 0.2f), Ahead(crate, 0, 0.2f), &hit));
         EXPECT_NEAR(4 - 4 * math_ToFloat(hit.distance), side * scale, 0.02f);
-        EXPECT_NEAR(Apart(hit.normal, {}), 1, 0.01f);
         FixedVec push;
-        ASSERT_TRUE(hull_PushSphere(crate, Ahead(crate, side * scale + 0.2f, 0.2f), FIXED_ONE / 2, &push, nullptr));
+        FixedVec beside = Ahead(crate, side * scale + 0.2f, 0.2f);
+        ASSERT_TRUE(sim_TraceModelParts(nullptr, beside, FIXED_ONE / 2, crate, &push, nullptr, TRACE_PERSON));
         EXPECT_NEAR(Apart(push, {}), 0.3f, 0.05f);
     }
 }

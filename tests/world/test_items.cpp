@@ -2,6 +2,7 @@
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
 #include "audio/mission.h"
+#include "combat/weapons/defs/weapondef.h"
 #include "game/role.h"
 #include "world.h"
 #include "world/objects/avatars.h"
@@ -147,20 +148,23 @@ TEST(Registers, NamesLeadToNumbers) {
     EXPECT_STREQ(ctrlreg_GetName(255), "");
 }
 
-TEST_F(Items, PlayerHealthReadoutSettles) {
+TEST_F(Items, PlayerReadoutsSettle) {
+    auto readouts = [](int ticks) {
+        while (ticks--) ctrlreg_SmoothPlayerHealth();
+        ctrlreg_SetHudHealth();
+        return std::pair(ctrlreg_Values[REG_HUD_HEALTH].value, ctrlreg_Values[REG_HUD_MANA].value);
+    };
+    ammoclass_max_carry[CLASS_MANA] = 200;
     player_Local = nullptr;
-    ctrlreg_SmoothPlayerHealth();   // without a player it forgets the one of an earlier game
+    EXPECT_EQ(readouts(1), std::pair(0, 0));   // without a player it forgets the one of an earlier game
     player_Local = static_cast<PersonDcb*>(Make(5007));
-    player_Local->health = 100;
-    player_Local->mana = 0;
-    ctrlreg_SmoothPlayerHealth();
-    int first = ctrlreg_GetSmoothHealth();
-    for (int i = 0; i < 200; ++i) ctrlreg_SmoothPlayerHealth();
-    EXPECT_GT(ctrlreg_GetSmoothHealth(), first);
-    EXPECT_EQ(ctrlreg_GetSmoothHealth(), 100);
+    player_Local->health = static_cast<int16_t>(dcb_GetMaxHealth(player_Local));
+    player_Local->mana = 50;
+    EXPECT_GT(readouts(1).first, 0);
+    EXPECT_LT(readouts(1).first, FIXED_ONE / 2);
+    EXPECT_EQ(readouts(200), std::pair(FIXED_ONE, FIXED_ONE / 4));
     player_Local->health = 0;
-    for (int i = 0; i < 200; ++i) ctrlreg_SmoothPlayerHealth();
-    EXPECT_EQ(ctrlreg_GetSmoothHealth(), 0);
+    EXPECT_EQ(readouts(200).first, 0);
 }
 
 // --- Avatars

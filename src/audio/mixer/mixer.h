@@ -5,7 +5,6 @@
 // low band of the low-frequency lane alone. So bass has no direction, and all output is 128 frames late. The sends
 // reach no output.
 // Safe without a device.
-// The game itself does not call mix_GetSmoothVoiceLevel.
 #pragma once
 #include "audio/mixer/channels.h"
 #include <cstddef>
@@ -16,7 +15,7 @@ void mix_Init(int rate);   // for the speakers of the pan table; silences every 
 void mix_SetListener(AudioKey listener);
 size_t mix_Render(void* destination, size_t bytes);   // as many whole frames as fit; the bytes written
 
-// How loud the radio channel is, 0 to 1023. Any thread, like the peaks.
+// How loud the radio channel is, 0 to 1023: its speaker nods to the smooth one. Any thread, like the peaks.
 int mix_GetVoiceLevel();
 int mix_GetSmoothVoiceLevel();
 

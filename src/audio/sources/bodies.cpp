@@ -5,8 +5,11 @@
 #include "audio/voices/voices.h"
 #include "world/env/environment.h"
 #include "world/models/animmap.h"
+#include "world/models/models.h"
+#include "world/models/pose/attach.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
+#include "world/sim/collide/parts.h"
 #include "world/sim/soldier/person.h"
 #include "world/terrain/ground.h"
 #include "world/terrain/surfaces.h"
@@ -32,6 +35,17 @@ struct Body {
 Body bodies[PEOPLE_MOST];
 
 void Play(SndTrigSet* set, PersonDcb* person) { snd_Play3D(set, person->pose.position, person); }
+
+// What sounds: a mouth, a machine in a corner of its house. Without the point "SOUND" it is where the object stands.
+FixedVec SourceOf(DCB* object) {
+    const ItemDef& item = *object->item;
+    const GpmUserpoint* source =
+        object->model == item.models[0] ? modelgpm_GetUserpoint(object->model, item.sound_point) : nullptr;
+    if (!source) return object->pose.position;
+    FixedPose at;
+    attach_GetUserpointWorld(&at, sim_GetObjectMatrix(object), /*direction=*/nullptr, object, *source, *object->model);
+    return at.position;
+}
 
 bool IsInWater(const PersonDcb& person) {
     return envState.waterLevel != 0 && person.pose.position.z < envState.waterLevel;
@@ -82,7 +96,7 @@ void Hear(PersonDcb* person, Body* body) {
     Stance stance = person_GetStance(*person);
     if (body->known && dead && !body->dead) {
         bool knifed = person->flags2 & DCB2_KNIFED;
-        Play(snd_FindVoiceLine(person, knifed ? VOICE_DEATH_K : VOICE_DEATH), person);
+        snd_Play3D(snd_FindVoiceLine(person, knifed ? VOICE_DEATH_K : VOICE_DEATH), SourceOf(person), person);
     }
     bool onFoot = !dead && !person->mounted_on;   // in a seat the bits of the stance mean other things
     if (body->known && onFoot && !body->dead && stance != body->stance) Play(StanceSound(stance), person);
@@ -110,8 +124,8 @@ void snd_TickBodies() {
 }
 
 void snd_LoopAmbience(DCB* object, int turnTicks) {
-    if (!object->item || (object->flags & DCB_DEAD)) return;
-    snd_LoopObjectSound(object, object->item->loops[PROFILE_LOOP_1], object->pose.position, AMBIENCE_KEY,
+    if (!object->item || (object->flags & DCB_DEAD) || !object->item->loops[PROFILE_LOOP_1]) return;
+    snd_LoopObjectSound(object, object->item->loops[PROFILE_LOOP_1], SourceOf(object), AMBIENCE_KEY,
                         /*holdTicks=*/2 * turnTicks, LOOP_PITCH_UNCHANGED, LOOP_VOLUME_FULL, /*velocity=*/nullptr,
                         /*divisor=*/0);
 }

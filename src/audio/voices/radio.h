@@ -1,5 +1,5 @@
-// The radio: one voice at a time on its own channel, which follows its speaker. The mixer meters that channel, for
-// lips and the HUD (mix_GetVoiceLevel).
+// The radio: one voice at a time on its own channel, which follows its speaker. The mixer meters that channel
+// (mix_GetVoiceLevel).
 // Safe without a device.
 // The game itself does not call radio_PlayFile.
 #pragma once
@@ -13,7 +13,7 @@ struct SndTrigSet;
 struct RadioState {
     AudioHandle handle = 0;   // 0: no voice plays
     DCB* speaker = nullptr;
-    DCB* addressee = nullptr;
+    DCB* addressee = nullptr;            // whom it is meant for; all hear it alike
     AudioSample* own_sample = nullptr;   // loaded from a file, and the radio's to free; null for a bank's
     uint32_t pitch = PITCH_UNCHANGED;
     int volume = 0;

@@ -8,6 +8,7 @@
 #include "hud/debug/lines.h"
 #include "hud/debug/panel.h"
 #include "hud/debug/scriptpages.h"
+#include "missions/events.h"
 #include "missions/wac/program.h"
 #include "render/queue/queue.h"
 #include "vehicles/ai/states/states.h"
@@ -21,6 +22,14 @@ namespace {
 
 int Whole(Fixed value) { return value / FIXED_ONE; }
 int Percent(Fixed part) { return part * 100 / FIXED_ONE; }
+
+// The numbers of the mission's events that have fired.
+std::string FiredEvents() {
+    std::string fired;
+    for (int i = 0; i < std::ssize(evt_Block.events); ++i)
+        if (evt_GetEventFired(i)) fired += (fired.empty() ? "" : " ") + std::to_string(i);
+    return fired;
+}
 
 void EnvironmentPage() {
     const EnvState& e = envState;
@@ -57,6 +66,8 @@ void EnvironmentPage() {
     page.Number("Overcast", Percent(e.Overcast.current), "%");
     page.Number("Complexity", RenderQueue::GetStat(/*primitives*/ 1));
     page.Number("DCB", dcb_GetCount(POOL_PEOPLE) + dcb_GetCount(POOL_MOVING) + dcb_GetCount(POOL_STATIC));
+    page.Number("Num Events", mission_Header.event_count);
+    page.Text("Fired", FiredEvents());
 }
 
 Fixed DistanceFromPlayer(const DCB& object) { return math_Length(object.pose.position - player_Local->pose.position); }

@@ -23,9 +23,11 @@ struct AnimChannel {
     Fixed climbed = 0;   // the height that the root motion had reached at the last tick
 };
 
-// What the body's animation moves a person by in one tick, 16.16.
+// What the body's animation moves a person by in one tick, 16.16. Their walk takes the first two: the ground and their
+// fall decide how high they are.
 struct AnimMotion {
-    Fixed forward = 0, right = 0, up = 0;
+    Fixed forward = 0, right = 0;
+    Fixed up = 0;
     Fixed height = 0;   // travelled since the animation began
     Fixed ground = 0;   // of the root above the ground
     uint32_t flags = 0;

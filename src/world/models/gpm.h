@@ -71,19 +71,14 @@ struct GpmUserpoint {
     FixedVec position;
     FixedVec orientation;
     int subObject;   // of level 0, the one that carries it
-    uint8_t extra;
     std::string name;
 };
 
 struct ModelLight {
     ColorSource color;
     Vec3 position;
-    float extra1, radius;
+    float radius;
     uint8_t attachment, flags;
-    uint32_t extra[3] = {};
-    int extra2 = 0;
-    float extra3 = 0;
-    Mat4 matrix = {};
 };
 
 // --- Collision -------------------------------------------------------------------------------------------
@@ -105,12 +100,9 @@ struct CFace {
     uint16_t normal;      // of its object's normals
     uint32_t flags;       // CFaceFlags
     FixedBox bounds;
-    uint32_t extra1;
     uint8_t surface;   // SurfaceType: what impacts and steps look and sound like
-    uint8_t extra2;
 };
 struct CPlane {
-    uint8_t kind;
     int16_t normal[3];   // 1/16384, outwards
     int32_t distance;    // 16.16; added to normal x point it is negative within
 };
@@ -139,17 +131,14 @@ struct CObject {
     FixedVec center;   // of the sphere round what it shows
     FixedVec pivot;
     Fixed radius;
-    int32_t extra2[9];
 };
 struct CModel {
     FixedBox bounds;
-    int32_t extra[3];
     FixedBox lowerFootprint;   // x and y of the footprint volumes in the lower half
     FixedBox baseFootprint;    // ... in the lowest eighth, padded
     std::vector<CVertex> vertices, normals;
     std::vector<CFace> faces;
     std::vector<CObject> objects;
-    std::vector<FixedVec> translations;
     std::vector<CPlane> planes;
     std::vector<CVolume> volumes;
 };
@@ -158,20 +147,17 @@ struct CModel {
 
 struct RModelStrip {
     int material;
-    uint32_t extra1;
     int firstVertex, vertexCount;   // its indices count from the first
     bool isStrip;                   // a triangle strip, else a list
     uint32_t firstIndex, indexCount;
     Vec3 center;                            // segmented models
     std::array<uint8_t, 16> palette = {};   // skinned models: the bones that its vertices name
-    uint8_t paletteExtra = 0;
 };
 struct RModelSubObj {
     int firstStrip, stripCount;     // first group: opaque
     int firstStrip2, stripCount2;   // second group, directly after it
     int bone;
-    Vec3 extra1, pivot, extra2;
-    int extra3;
+    Vec3 pivot;
 };
 enum SubObjAnimFlags : uint32_t {
     SUBANIM_ANIMATED = 0x1,
@@ -219,7 +205,7 @@ struct OccluderPlane {
     float a, b, c, d;
 };
 struct OccluderFace {
-    uint8_t vertex, extra1, extra2, plane;
+    uint8_t vertex, plane;
     uint16_t edges[3];   // first vertex in bits 0-7, second in 8-14, direction in 15
 };
 enum OccluderKind : uint8_t {
@@ -247,7 +233,6 @@ struct GpmCtrlReg {
 struct GpmModel {
     std::string fileName;   // with ".3DI"
     std::string name;
-    uint32_t extra;
     bool skinned;
     std::vector<RModel> levels;
     std::vector<GpmMaterial> materials;

@@ -17,7 +17,7 @@ struct AttachTest : GhwTest {
         RModel& level = mast.levels.emplace_back();
         level.owner = &mast;
         level.subObjects.resize(2);
-        mast.userpoints.push_back({{0, 0, 2 << 16}, {1 << 16, 0, 0}, 1, 0, "LAMP"});
+        mast.userpoints.push_back({{0, 0, 2 << 16}, {1 << 16, 0, 0}, 1, "LAMP"});
         object.item = &item;
         object.model = &mast;
         object.pose = {{10 << 16, 20 << 16, 5 << 16}, ANGLE_QUARTER, 0, 0};   // looks north

@@ -60,8 +60,8 @@ struct BonePlayer {
     AnimPlay pending;     // being blended in; no animation when not blending
     int blendTicks = 0;   // left
     float blendFraction = 0, blendStep = 0;
-    const BoneAnimation* skeleton = nullptr;   // whose bone list the pose uses; none: the current one's
-    const std::vector<uint32_t>* events = nullptr;
+    const BoneAnimation* skeleton = nullptr;         // whose bone list the pose uses; none: the current one's
+    const std::vector<uint32_t>* events = nullptr;   // where it began; bone_GetEventRecord goes on with the play
 };
 
 // Null for a missing, oversized or damaged file, with a line in the log.

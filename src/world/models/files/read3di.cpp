@@ -13,7 +13,6 @@
 #include "world/models/files/vectors.h"
 #include "world/objects/classes/ctrlreg.h"
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
@@ -172,8 +171,7 @@ GpmUserpoint ReadUserpoint(ByteReader& r) {
     p.position = ReadFixedVec(r);
     p.orientation = ReadFixedVec(r);
     p.subObject = r.I32();
-    p.extra = r.U8();
-    r.Skip(3);
+    r.Skip(4);
     p.name = r.Text(16);
     return p;
 }
@@ -191,18 +189,11 @@ bool ReadLights(Reading& in) {
         ModelLight light{};
         if (size == LONG || size == SHORT) {
             light.position = file_ReadVec3(record);
-            light.extra1 = record.F32();
+            record.Skip(4);
             light.radius = record.F32();
             light.color = ReadColor(record);
             light.attachment = record.U8();
             light.flags = record.U8() & (size == LONG ? 15 : 7);
-            record.U8();
-            if (size == LONG) {
-                light.extra2 = record.U8();
-                for (uint32_t& e : light.extra) e = record.U32();
-                light.extra3 = record.F32();
-                light.matrix = ReadMatrix(record);
-            }
         }
         in.model.lights.push_back(light);
     }
@@ -226,16 +217,14 @@ CFace ReadFace(ByteReader& r) {
     f.normal = r.U16();
     f.flags = r.U32();
     f.bounds = ReadBox(r);
-    f.extra1 = r.U32();
+    r.Skip(4);
     f.surface = r.U8();
-    f.extra2 = r.U8();
     return f;
 }
 
 CPlane ReadPlane(ByteReader& r) {
     CPlane p;
-    p.kind = r.U8();
-    r.U8();
+    r.Skip(2);
     for (int16_t& n : p.normal) n = r.I16();
     p.distance = r.I32();
     return p;
@@ -263,7 +252,6 @@ CObject ReadObject(ByteReader& r) {
     o.center = ReadFixedVec(r);
     o.pivot = ReadFixedVec(r);
     o.radius = r.I32();
-    for (int32_t& e : o.extra2) e = r.I32();
     return o;
 }
 
@@ -318,21 +306,22 @@ bool ReadCollision(Reading& in) {
     if (!head) return in.Wrong("no chunk \"CMDL\"");
     ByteReader r = head->Reader();
     c.bounds = ReadBox(r);
-    for (int32_t& e : c.extra) e = r.I32();
+    r.Skip(12);
     uint32_t counts[7];
     for (uint32_t& n : counts) n = r.U32();
     if (r.Failed()) return in.Wrong("\"CMDL\" is cut off");
 
+    uint32_t translations;
+    in.List(parent, "CXLT", 12, &translations, REQUIRED);
     if (!in.ReadList(parent, "CVRT", 8, REQUIRED, &c.vertices, ReadCVertex) ||
         !in.ReadList(parent, "CNRM", 8, REQUIRED, &c.normals, ReadCVertex) ||
         !in.ReadList(parent, "CFAC", 44, REQUIRED, &c.faces, ReadFace) ||
         !in.ReadList(parent, "COBJ", 88, REQUIRED, &c.objects, ReadObject) ||
-        !in.ReadList(parent, "CXLT", 12, REQUIRED, &c.translations, ReadFixedVec) ||
         !in.ReadList(parent, "BPLN", 12, REQUIRED, &c.planes, ReadPlane) ||
         !in.ReadList(parent, "BVOL", 36, REQUIRED, &c.volumes, ReadVolume))
         return false;
-    size_t found[] = {c.vertices.size(),     c.normals.size(), c.faces.size(),  c.objects.size(),
-                      c.translations.size(), c.planes.size(),  c.volumes.size()};
+    size_t found[] = {c.vertices.size(), c.normals.size(), c.faces.size(),  c.objects.size(),
+                      translations,      c.planes.size(),  c.volumes.size()};
     if (!std::equal(std::begin(found), std::end(found), std::begin(counts)))
         return in.Wrong("the collision model's counts disagree");
     if (c.objects.size() > MODEL_SUB_OBJECTS) return in.Wrong("more than 64 collision objects");
@@ -376,12 +365,11 @@ bool ReadStrips(Reading& in, const ChunkNode* parent, RModel* level) {
         s.firstVertex = r.U16();
         s.vertexCount = r.U16();
         s.isStrip = r.U32() != 0;
-        s.extra1 = r.U32();
+        r.Skip(4);
         s.indexCount = r.U32();
         if (skinned) {
             r.Skip(24);
             for (uint8_t& bone : s.palette) bone = r.U8();
-            s.paletteExtra = r.U8();
         } else {
             Vec3 min = file_ReadVec3(r), max = file_ReadVec3(r);
             s.center = (min + max) * 0.5f;
@@ -408,11 +396,8 @@ bool ReadSubObjects(Reading& in, const ChunkNode* parent, uint32_t count, RModel
         o.stripCount = r.I32();
         o.stripCount2 = r.I32();
         o.bone = r.I32();
-        o.extra1 = file_ReadVec3(r);
+        r.Skip(12);
         o.pivot = file_ReadVec3(r);
-        o.extra2 = file_ReadVec3(r);
-        float last = r.F32();
-        o.extra3 = std::abs(last) < 1e9f ? static_cast<int>(last) : 0;
         return o;
     };
     if (!in.ReadList(parent, "ROBJ", 52, REQUIRED, &level->subObjects, read)) return false;
@@ -518,8 +503,7 @@ bool ReadOccluders(Reading& in) {
     auto readFace = [](ByteReader& r) {
         OccluderFace f;
         f.vertex = r.U8();
-        f.extra1 = r.U8();
-        f.extra2 = r.U8();
+        r.Skip(2);
         f.plane = r.U8();
         for (uint16_t& e : f.edges) e = r.U16();
         return f;
@@ -612,7 +596,7 @@ bool ReadAll(Reading& in, std::string_view fileName) {
     ByteReader r = head->Reader();
     in.model.name = r.Text(16);
     uint32_t geometry = r.U32(), levels = r.U32();
-    in.model.extra = r.U32();
+    r.Skip(4);
     if (r.Failed()) return in.Wrong("\"GHDR\" is cut off");
     if (geometry != 1 && geometry != 2) return in.Wrong("an unknown geometry type");
     if (levels < 1 || levels > MODEL_LEVELS) return in.Wrong("not 1 to 4 levels of detail");

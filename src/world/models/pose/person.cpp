@@ -1,4 +1,6 @@
 #include "world/models/pose/person.h"
+#include "audio/mixer/mixer.h"
+#include "audio/voices/radio.h"
 #include "core/log/assert.h"
 #include "game/ticks.h"
 #include "vehicles/move/seats.h"
@@ -54,11 +56,24 @@ static bool PoseBody(const PersonDcb& person, const PosedPart* parts, int count,
     return true;
 }
 
+// Whoever speaks over the radio nods to what they say.
+static void Nod(const PersonDcb& person, const RModel& level, Mat4* posed) {
+    constexpr float DEEPEST = 0.12f, LOUDEST = 1023;   // radians
+    if (radio_State.speaker != &person || person.flags & DCB_DEAD || level.subObjects.size() <= PART_HEAD) return;
+    Vec3 neck = level.subObjects[PART_HEAD].pivot;
+    Mat4 nod = math_FloatRotationX(DEEPEST * static_cast<float>(mix_GetSmoothVoiceLevel()) / LOUDEST);
+    nod = math_MulFloatMatrix(math_FloatTranslation(-neck.x, -neck.y, -neck.z), nod);
+    nod = math_MulFloatMatrix(nod, math_FloatTranslation(neck.x, neck.y, neck.z));
+    posed[PART_HEAD] = math_MulFloatMatrix(nod, posed[PART_HEAD]);
+}
+
 bool person_PoseSubObjects(const PersonDcb& person, const RModel& level, Mat4* out) {
     PosedPart parts[MODEL_SUB_OBJECTS];
     int count = 0;
     for (const RModelSubObj& o : level.subObjects) parts[count++] = {o.pivot, o.bone};
-    return PoseBody(person, parts, count, out, bone_PoseSubObjects);
+    bool posed = PoseBody(person, parts, count, out, bone_PoseSubObjects);
+    Nod(person, level, out);
+    return posed;
 }
 
 bool person_PoseCollision(const PersonDcb& person, const CModel& model, Mat4* out) {

@@ -1,5 +1,6 @@
 // Skeleton poses, how a person holds its body now: the legs by what it does, the upper body by what it does with its
-// hands, turned to where it looks. The picture and the hits use the same pose. Needs no graphics device.
+// hands, turned to where it looks. The picture and the hits use the same pose, but for the nodding of who speaks over
+// the radio. Needs no graphics device.
 //
 // Part 1 of a body is its waist: it and all that hangs on it are the upper body.
 #pragma once

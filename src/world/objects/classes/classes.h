@@ -1,6 +1,7 @@
 // Object classes: what things do. items.def names a class, a motion, a render function and a save category for every
 // item. The constant tables of those names stand in classes.cpp; that of render functions is
 // render/objects/transformtable.cpp.
+// The game itself does not call a class's `query`.
 #pragma once
 #include "world/objects/dcb/dcb.h"
 #include <string_view>

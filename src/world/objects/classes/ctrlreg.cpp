@@ -1,4 +1,5 @@
 #include "world/objects/classes/ctrlreg.h"
+#include "combat/weapons/defs/weapondef.h"
 #include "core/math/fixed.h"
 #include "core/text/names.h"
 #include "game/role.h"
@@ -127,10 +128,8 @@ void ctrlreg_SmoothPlayerHealth() {
     approach(&smooth.mana, player_Local->mana);
 }
 
-int ctrlreg_GetSmoothHealth() { return (smooth.health + 0x8000) >> 16; }
-
 void ctrlreg_SetHudHealth() {
-    static const int health = ctrlreg_FindByName("HUD_HEALTH");
-    int most = player_Local ? dcb_GetMaxHealth(player_Local) : 0;
-    ctrlreg_Set(health, most > 0 ? smooth.health / most : 0);
+    auto share = [](Fixed value, int most) { return most > 0 ? value / most : 0; };
+    ctrlreg_Set(REG_HUD_HEALTH, share(smooth.health, player_Local ? dcb_GetMaxHealth(player_Local) : 0));
+    ctrlreg_Set(REG_HUD_MANA, share(smooth.mana, ammoclass_max_carry[CLASS_MANA]));
 }

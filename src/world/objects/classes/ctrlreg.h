@@ -1,6 +1,5 @@
 // Control registers: 256 named values that animate models. Whoever draws an object writes its values first; models,
 // materials and weapon actions read them by number.
-// The game itself does not call ctrlreg_GetSmoothHealth.
 #pragma once
 #include "core/log/assert.h"
 #include <cstdint>
@@ -56,6 +55,5 @@ inline void ctrlreg_Set(int number, int32_t value) {
 
 // "FLICKER" and "SWING", which differ from object to object, and of a vehicle the registers of its turret.
 void ctrlreg_SetVehicleRegisters(DCB* object);
-void ctrlreg_SetHudHealth();         // the local player's, smoothed
+void ctrlreg_SetHudHealth();         // the local player's health and mana, smoothed
 void ctrlreg_SmoothPlayerHealth();   // once per world tick
-int ctrlreg_GetSmoothHealth();

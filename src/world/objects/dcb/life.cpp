@@ -212,10 +212,7 @@ void mission_SetupObject(DCB* object) {
 
 template <typename Pool> static void SetupPool(const Pool& pool) {
     for (DCB& object : pool)
-        if (object.item) {
-            SetupBody(&object);
-            ++object.item->instances;
-        }
+        if (object.item) SetupBody(&object);
 }
 
 template <typename Pool> static void InitialisePool(const Pool& pool) {
@@ -224,7 +221,6 @@ template <typename Pool> static void InitialisePool(const Pool& pool) {
 }
 
 void mission_SetupAllObjects() {
-    for (ItemDef& item : itm_Defs) item.instances = 0;
     SetupPool(dcb_Static());
     SetupPool(dcb_Moving());
     SetupPool(dcb_People());

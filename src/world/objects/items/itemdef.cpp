@@ -117,7 +117,6 @@ void dcb_EnableItemType(int index) {
 void itm_DisableAll() {
     for (ItemDef& item : itm_Defs) {
         item.enabled = item.points_known = false;
-        item.instances = 0;
         for (GpmModel*& model : item.models) model = nullptr;
     }
 }

@@ -44,16 +44,6 @@ bool BoxTouches(const FixedBox& box, FixedVec low, FixedVec high) {
            low.z <= box.max.z && high.z >= box.min.z;
 }
 
-FixedVec WorldNormal(const PartFrame& frame, const CPlane& plane) {
-    FixedVec n;
-    geo_RotatePoint(frame.toWorld, {plane.normal[0] * 4, plane.normal[1] * 4, plane.normal[2] * 4}, &n);
-    return {frame.ToLocal(n.x), frame.ToLocal(n.y), frame.ToLocal(n.z)};   // the matrix has scaled it
-}
-
-uint8_t SurfaceOf(const CModel& model, const CObject& part) {
-    return part.faceCount ? model.faces[static_cast<size_t>(part.firstFace)].surface : uint8_t{0};
-}
-
 // Calls `test` for every solid hull of the object's parts that are still there.
 template <typename Prepare, typename Test> void ForHulls(DCB* object, Prepare prepare, Test test) {
     const GpmModel* shown = sim_GetShownModel(object);
@@ -72,7 +62,7 @@ template <typename Prepare, typename Test> void ForHulls(DCB* object, Prepare pr
             prepare(frame);
         }
         for (int v = part.firstVolume; v < part.firstVolume + part.volumeCount; ++v)
-            test(model, part, static_cast<int>(i), v, frame);
+            test(model, static_cast<int>(i), model.volumes[static_cast<size_t>(v)], frame);
     }
 }
 
@@ -90,27 +80,23 @@ bool hull_TraceSegment(DCB* object, FixedVec from, FixedVec to, HullHit* hit) {
             low = {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)};
             high = {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)};
         },
-        [&](const CModel& model, const CObject& part, int index, int v, const PartFrame& frame) {
-            const CVolume& volume = model.volumes[static_cast<size_t>(v)];
+        [&](const CModel& model, int part, const CVolume& volume, const PartFrame&) {
             if (!IsSolid(volume, TRACE_PERSON) || !BoxTouches(volume.bounds, low, high)) return;
             Fixed enter = -1, leave = FIXED_ONE;
-            const CPlane* entered = nullptr;
             for (int i = volume.firstPlane; i < volume.firstPlane + volume.planeCount; ++i) {
                 const CPlane& plane = model.planes[static_cast<size_t>(i)];
                 int64_t da = Distance(plane, a), db = Distance(plane, b);
                 if (da > 0 && db > 0) return;
                 if (da <= 0 && db <= 0) continue;
                 auto t = static_cast<Fixed>((da << 16) / (da - db));
-                if (da > 0 && t > enter) {
-                    enter = t;
-                    entered = &plane;
-                } else if (da <= 0) {
+                if (da > 0)
+                    enter = std::max(enter, t);
+                else
                     leave = std::min(leave, t);
-                }
             }
-            if (!entered || enter > leave || enter >= hit->distance) return;
+            if (enter < 0 || enter > leave || enter >= hit->distance) return;
             found = true;
-            *hit = {index, v, WorldNormal(frame, *entered), enter, SurfaceOf(model, part)};
+            *hit = {part, enter};
         });
     return found;
 }
@@ -141,8 +127,7 @@ bool hull_TouchesSegment(DCB* object, FixedVec from, FixedVec to, Fixed inflatio
             box = sim_BoxOf(a, b);
             grow.x = grow.y = grow.z = frame.ToLocal(inflation);
         },
-        [&](const CModel& model, const CObject&, int, int v, const PartFrame&) {
-            const CVolume& volume = model.volumes[static_cast<size_t>(v)];
+        [&](const CModel& model, int, const CVolume& volume, const PartFrame&) {
             if (touches || !IsSolid(volume, TRACE_PERSON) || !BoxTouches(volume.bounds, box.min - grow, box.max + grow))
                 return;
             touches = Clip(model, volume, a, b, grow.x);
@@ -190,37 +175,6 @@ static bool PushOut(const CModel& model, const CVolume& volume, FixedVec center,
     return true;
 }
 
-bool hull_PushSphere(DCB* object, FixedVec center, Fixed radius, FixedVec* push, HullHit* hit, TraceKind trace) {
-    FixedVec local, low, high, moved = center;
-    Fixed reach = radius;   // in the part's frame
-    uint32_t kinds = 0;
-    bool found = false;
-    auto enterFrame = [&](const PartFrame& frame) {
-        geo_TransformPoint(frame.inverse, moved, &local);
-        reach = frame.ToLocal(radius);
-        low = local - FixedVec{reach, reach, reach};
-        high = local + FixedVec{reach, reach, reach};
-    };
-    ForHulls(object, enterFrame,
-             [&](const CModel& model, const CObject& part, int index, int v, const PartFrame& frame) {
-                 const CVolume& volume = model.volumes[static_cast<size_t>(v)];
-                 if (!IsSolid(volume, trace) || !volume.planeCount || !BoxTouches(volume.bounds, low, high)) return;
-                 FixedVec out;
-                 if (!PushOut(model, volume, local, reach, &out)) return;
-                 geo_RotatePoint(frame.toWorld, out, &out);
-                 moved = moved + out;
-                 enterFrame(frame);
-                 kinds |= KindBit(volume);
-                 found = true;
-                 if (hit) {
-                     math_NormalizeFixed(out.x, out.y, out.z);
-                     *hit = {index, v, out, 0, SurfaceOf(model, part), kinds};
-                 }
-             });
-    *push = moved - center;
-    return found;
-}
-
 void hull_PushSpheres(DCB* object, std::span<PushedSphere> spheres, TraceKind trace) {
     struct Local {
         FixedVec at, low, high;
@@ -244,8 +198,7 @@ void hull_PushSpheres(DCB* object, std::span<PushedSphere> spheres, TraceKind tr
             high = {INT32_MIN, INT32_MIN, INT32_MIN};
             for (size_t i = 0; i < spheres.size(); ++i) enter(frame, i);
         },
-        [&](const CModel& model, const CObject&, int, int v, const PartFrame& frame) {
-            const CVolume& volume = model.volumes[static_cast<size_t>(v)];
+        [&](const CModel& model, int, const CVolume& volume, const PartFrame& frame) {
             if (!BoxTouches(volume.bounds, low, high) || !volume.planeCount || !IsSolid(volume, trace)) return;
             for (size_t i = 0; i < spheres.size(); ++i) {
                 FixedVec out;
@@ -265,12 +218,11 @@ uint32_t hull_FindRooms(DCB* object, FixedVec point, Fixed radius) {
     uint32_t rooms = 0;
     ForHulls(
         object, [&](const PartFrame& frame) { geo_TransformPoint(frame.inverse, point, &local); },
-        [&](const CModel& model, const CObject&, int index, int v, const PartFrame& frame) {
-            const CVolume& volume = model.volumes[static_cast<size_t>(v)];
-            if (volume.kind != VOLUME_ROOM || index > 31) return;
+        [&](const CModel& model, int part, const CVolume& volume, const PartFrame& frame) {
+            if (volume.kind != VOLUME_ROOM || part > 31) return;
             for (int i = volume.firstPlane; i < volume.firstPlane + volume.planeCount; ++i)
                 if (Distance(model.planes[static_cast<size_t>(i)], local) > frame.ToLocal(radius)) return;
-            rooms |= 1u << index;
+            rooms |= 1u << part;
         });
     return rooms;
 }

@@ -6,12 +6,8 @@
 #include <span>
 
 struct HullHit {
-    int part = -1;   // collision object
-    int volume = -1;
-    FixedVec normal;       // 16.16, world
-    Fixed distance = 0;    // along the segment, as a fraction of it
-    uint8_t surface = 0;   // of the part's faces
-    uint32_t kinds = 0;    // of a sphere: bit n for every VolumeKind n that it touched
+    int part = -1;        // collision object
+    Fixed distance = 0;   // along the segment, as a fraction of it
 };
 
 // The first hull that the segment enters from outside. A segment that begins inside one does not hit that one.
@@ -20,18 +16,14 @@ bool hull_TraceSegment(DCB* object, FixedVec from, FixedVec to, HullHit* hit);
 // Does any of the segment lie in a hull, or within `inflation` of its planes?
 bool hull_TouchesSegment(DCB* object, FixedVec from, FixedVec to, Fixed inflation);
 
-// Moves a sphere out of whatever it touches: `push` is how far, in the world. `hit` may be null.
-bool hull_PushSphere(DCB* object, FixedVec center, Fixed radius, FixedVec* push, HullHit* hit,
-                     TraceKind trace = TRACE_PERSON);
-
-// The same for all spheres of a vehicle at once: few of a house's hulls are near any of them.
+// Moves spheres out of whatever they touch. All those of a vehicle go at once: few of a house's hulls are near any.
 struct PushedSphere {
     FixedVec center;
     Fixed radius = 0;
     // The answers.
-    FixedVec push;
+    FixedVec push;   // how far, in the world
     bool touches = false;
-    uint32_t kinds = 0;   // as in HullHit
+    uint32_t kinds = 0;   // bit n for every VolumeKind n that it touched
 };
 void hull_PushSpheres(DCB* object, std::span<PushedSphere> spheres, TraceKind trace);
 

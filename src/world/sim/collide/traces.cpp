@@ -135,11 +135,11 @@ DCB* geo_ClipSegmentToWorld(const DCB* object, FixedVec from, FixedVec* to) {
 
 int sim_TraceModelParts(DCB*, FixedVec center, Fixed radius, DCB* object, FixedVec* push, uint32_t* flags,
                         TraceKind kind) {
-    *push = {};
-    HullHit hit;
-    bool touches = Touchable(object) && hull_PushSphere(object, center, radius, push, flags ? &hit : nullptr, kind);
-    if (flags) *flags = hit.kinds;
-    return touches;
+    PushedSphere sphere{.center = center, .radius = radius};
+    if (Touchable(object)) hull_PushSpheres(object, {&sphere, 1}, kind);
+    *push = sphere.push;
+    if (flags) *flags = sphere.kinds;
+    return sphere.touches;
 }
 
 int sim_TraceLineOfSight(const DCB* from, FixedVec eye, const DCB* target, FixedVec point) {

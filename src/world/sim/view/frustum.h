@@ -23,7 +23,7 @@ struct ViewPlane {
 
 struct CameraFrustum {
     ViewRecord view;
-    int32_t sine[3], cosine[3];   // of yaw, pitch and roll, 2.22
+    int32_t sine[3], cosine[3];   // of yaw, pitch and roll, 2.22; like the near plane, for others than the game
     int centerX = 0, centerY = 0;
     Fixed focalX = 0, focalY = 0;   // pixels that a unit shows at a distance of one, 16.16
     FixedMatrix toWorld, toView;    // toView is for geo_TransformPoint
