@@ -220,10 +220,10 @@ TEST_F(Objects, BoardingPointCountsHeightHalf) {
 
 TEST_F(Objects, DebrisMakesSpaceForNewPieces) {
     Debris* first = dcb_AllocDebris();
-    first->hidden_parts = 5;
+    first->part = 5;
     for (int i = 1; i < DEBRIS_MOST; ++i) EXPECT_NE(dcb_AllocDebris(), first);
     EXPECT_EQ(dcb_AllocDebris(), first);
-    EXPECT_EQ(first->hidden_parts, 0u);
+    EXPECT_EQ(first->part, 0);
     EXPECT_EQ(dcb_FindDebrisType("rock_m"), 6);
     EXPECT_EQ(dcb_GetDebrisType(13), nullptr);
 }

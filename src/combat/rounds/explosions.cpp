@@ -241,7 +241,7 @@ bool IsSpared(const Area& area, const DCB& object) {
 void ReachMoving(const Area& area, DCB* object) {
     if (object->flags & DCB_INDESTRUCTIBLE || !object->size) return;
     FixedVec middle;
-    dcb_GetAimPoint(&middle, object);
+    dcb_GetCenterPoint(&middle, object);
     Fixed gap = std::max(math_Length(middle - area.event.pose.position) - object->size, 0);
     if (gap > area.radius || IsSpared(area, *object) || !IsInSight(area, object, middle)) return;
     if (object->on_event == obj_TreeEvent && !(object->flags & DCB_DEAD)) object->blast_from = area.event.pose.position;

@@ -33,7 +33,7 @@ static void BuryWhoIsInside(const DCB* house) {
 
 static void Break(DCB* thing) {
     FixedVec middle;
-    dcb_GetAimPoint(&middle, thing);
+    dcb_GetCenterPoint(&middle, thing);
     ptl_DetachObjectEffect(thing);
     if (thing->item->kind == KIND_BUILDING) BuryWhoIsInside(thing);
     thing->hidden_parts = 0;   // they were those of the whole model

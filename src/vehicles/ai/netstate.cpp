@@ -106,8 +106,6 @@ void Apply(const VehicleState& state, VehicleDcb* vehicle) {
     vehicle->parent = parent;
     vehicle->net_target = pose.position;
     vehicle->net_heading = pose.yaw;
-    vehicle->net_pitch = pose.pitch;
-    vehicle->net_roll = pose.roll;
     vehicle->net_age = 0;
     record->received_heading = state.IsWreck() ? pose.yaw : Lengthen(state.goal_heading);
     record->received_speed = net_UnpackValue16(state.speed);

@@ -91,8 +91,6 @@ void ai_CreateRecord(VehicleDcb* vehicle, std::string_view profileFile) {
 
     vehicle->net_target = vehicle->pose.position;
     vehicle->net_heading = vehicle->pose.yaw;
-    vehicle->net_pitch = vehicle->pose.pitch;
-    vehicle->net_roll = vehicle->pose.roll;
     vehicle->net_age = 0;
     record->received_heading = vehicle->pose.yaw;
     record->move_value = 25 * FIXED_ONE;

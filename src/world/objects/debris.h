@@ -32,9 +32,8 @@ struct Debris {
     FixedVec velocity;
     Angle yaw_spin = 0, pitch_spin = 0;
     uint8_t part = 0;   // the one model part it shows, with its pivot at the position
-    uint8_t bounces_left = 0, bounces = 1;
+    uint8_t bounces_left = 0;
     uint8_t type_flags = 0;
-    uint32_t hidden_parts = 0;
     bool drawn = false;
     Fixed radius = 0;
     float scale = 1.0f;

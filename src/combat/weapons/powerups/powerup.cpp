@@ -109,16 +109,18 @@ static void Run(ActionDef* action, DCB* object, DCB* picker) {
     if (action && action->powerup_function) action->powerup_function(action, object, picker);
 }
 
-static void PlaySoundAndEffect(const ActionDef* action, DCB* at) {
-    act_PlaySound(action, at, at->pose.position);
-    if (action->particle) ptl_SpawnStockEffect(at, /*direction=*/nullptr, at->pose.position, action->particle);
-    server_SendPlacedEffect(at->pose.position, action->particle, action->soundset);
+static void PlaySoundAndEffect(const ActionDef* action, DCB* owner, FixedVec at) {
+    act_PlaySound(action, owner, at);
+    if (action->particle) ptl_SpawnStockEffect(owner, /*direction=*/nullptr, at, action->particle);
+    server_SendPlacedEffect(at, action->particle, action->soundset);
 }
 
 void powerup_respawn(ActionDef* action, DCB* object, DCB*) {
     if (!object || !object->item) return;
     object->model = object->item->models[0];
-    PlaySoundAndEffect(action, object);
+    FixedPose at = object->pose;
+    wpn_GetUserpointPose(&at, /*direction=*/nullptr, object, object->model, object->powerup.effect_point);
+    PlaySoundAndEffect(action, object, at.position);
     attach_CreateObjectLights(object);
 }
 
@@ -240,7 +242,7 @@ void powerup_pickup(ActionDef* action, DCB* object, DCB* picker) {
     GiveRounds(def, picker);
     if (def.weapon <= 0) server_GivePickedWeapon(object, picker);   // their own program takes the rest, too
     act_ShowText(action, picker);
-    PlaySoundAndEffect(action, picker);
+    PlaySoundAndEffect(action, picker, picker->pose.position);
     Hide(object);
     if (def.respawn_time > 0 && state.respawns_left)
         state.countdown = std::min(def.respawn_time, INT32_MAX / TICKS_PER_SECOND) * TICKS_PER_SECOND;

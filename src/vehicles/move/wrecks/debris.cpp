@@ -49,7 +49,6 @@ Debris* Launch(DCB* object, const GpmModel& model, int part, const DebrisType& t
     piece->type = &type;
     piece->radius = model.collision.objects[static_cast<size_t>(part)].radius;
     piece->part = static_cast<uint8_t>(part);
-    piece->hidden_parts = ~(1u << part);
     piece->drawn = true;
     piece->scale = object->item->debris_scale != 0 ? object->item->debris_scale : 1.0f;
     piece->pose = object->pose;
@@ -62,7 +61,6 @@ Debris* Launch(DCB* object, const GpmModel& model, int part, const DebrisType& t
     piece->type_flags = type.flags;
     int most = std::max<int>(type.bounces, 1);
     piece->bounces_left = static_cast<uint8_t>(std::max(static_cast<int>(math_Random()) % most + 1, type.bounces >> 3));
-    piece->bounces = std::max<uint8_t>(piece->bounces_left, 1);
     if (!quiet && type.trail_effect)
         piece->trail = ptl_SpawnStockEffect(/*owner=*/nullptr, /*direction=*/nullptr, piece->pose.position,
                                             ptl_FindStockEffect(type.trail_effect));

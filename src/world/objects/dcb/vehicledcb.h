@@ -54,8 +54,7 @@ struct VehicleDcb : DCB {
     // --- network smoothing, clients only
     FixedVec net_target;     // received position, then the step a tick
     Angle net_heading = 0;   // received heading, then the step a tick
-    Angle net_pitch = 0, net_roll = 0;
-    int16_t net_age = 0;   // ticks since the last update, up to 128
+    int16_t net_age = 0;     // ticks since the last update, up to 128
     int16_t net_steps = 0;
 
     // --- drive
