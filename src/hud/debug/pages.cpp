@@ -193,6 +193,7 @@ constexpr DebugPage PAGES[] = {
     {"script", wac_ScriptPage},
     {"vehicle", VehiclePage},
     {"nearest vehicle", NearestVehiclePage},
+    {"network", dbginfo_NetworkPage},
 };
 
 }   // namespace
