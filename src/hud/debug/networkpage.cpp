@@ -1,5 +1,6 @@
 // The debug page of the network: what a server says and nothing else shows, and how those came in who play here.
 #include "core/text/format.h"
+#include "game/role.h"
 #include "hud/debug/lines.h"
 #include "hud/debug/panel.h"
 #include "net/client/client.h"
@@ -7,6 +8,8 @@
 #include "net/messages/tables.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
+#include "platform/system/timer.h"
+#include "server/server.h"
 
 static const char* NameOf(int message) {
     const VexaNPMessageRow* row = net_ClientTable;
@@ -34,16 +37,18 @@ static void ListPeers(PageLines* page) {
         const NetRateSampler& rates = peer.rates;
         page->Line(text_Format("Peer \"%s\": %u bytes a second, %u ms, class %i", peer.info.player_name.c_str(),
                                rates.per_second[NetRateSampler::BYTES], rates.average_time, peer.bandwidth_class));
-        page->Line(text_Format("  seconds in the queue %u, loading %u, playing %u, after games %u",
-                               peer.queued_ms / 1000, peer.setup_ms / 1000, peer.in_game_ms / 1000,
-                               peer.after_game_ms / 1000));
+        page->Line(
+            text_Format("  step %i for %u s; before it: queue %u s, loading %u s, playing %u s, after games %u s",
+                        peer.state, (time_TickMs() - peer.state_since) / 1000, peer.queued_ms / 1000,
+                        peer.setup_ms / 1000, peer.in_game_ms / 1000, peer.after_game_ms / 1000));
     }
 }
 
 void dbginfo_NetworkPage() {
     PageLines page("Network");
-    page.Number("Server's frame rate", client_State.server_frame_rate);
-    page.Number("Server's load", client_State.server_load, "%");
+    bool own = game_Role.host;
+    page.Number("Server's frame rate", own ? server_State.frame_rate : client_State.server_frame_rate);
+    page.Number("Server's load", own ? server_State.load : client_State.server_load, "%");
     page.Number("Missions before this one", client_State.restarts);
     for (FixedVec place : client_State.spawn_markers)
         page.Line(text_Format("Spawn marker at %i, %i", place.x / FIXED_ONE, place.y / FIXED_ONE));

@@ -81,7 +81,7 @@ struct ClientMission {
     int breath_limit = 20;                            // they drown at four times as many steps
     int hit_notice = 0;                               // updates for which "you have hit" still shows
     int spectator_notice = 0;                         // ticks for which the HUD names the spectator's camera
-    uint8_t server_frame_rate = 0, server_load = 0;   // percent
+    uint8_t server_frame_rate = 0, server_load = 0;   // of a remote server; percent
 
     // --- life
     uint32_t net_tick = 0, net_tick_reported = 0;   // the fire clock; 0: it does not run

@@ -43,7 +43,7 @@ struct ClientScoreRow {
 };
 
 struct ClientTeamScore {
-    int result = 0, points = 0;
+    int result = 0;
     int hill = 0, objectives = 0;   // by the game type
 };
 

@@ -106,7 +106,7 @@ static void ShowScoreboard(ScoreboardMessage message) {
         board.living += game_Match.mp_permanent_death && !spectator && object && !(object->flags & DCB_DEAD);
     }
     for (const ScoreboardMessage::Team& team : message.teams)
-        board.teams.push_back({team.result, team.points, team.hill, team.objectives});
+        board.teams.push_back({team.result, team.hill, team.objectives});
     board.message = std::move(message);
     client_Players.scoreboard = std::move(board);
     ChooseRole();
