@@ -124,7 +124,7 @@ struct ServerPlayerSlot {
     uint8_t vote = NO_SLOT;
     uint8_t list_status = 0;   // quality of the connection, 0 to 4
     bool list_changed = false;
-    bool wants_statistics = false;                // no request of ours asks for them
+    bool wants_statistics = false;                // no request asks for them
     Bytes profile;                                // as their client describes them; no rule reads it, nor the next
     std::array<int32_t, 4> quality_report = {};   // their client's account of the line
     uint32_t talk_time = 0, vote_time = 0;        // of the last line, and of the last vote that others read; 0: none
