@@ -22,6 +22,7 @@
 #include "net/client/client.h"
 #include "net/client/requests.h"
 #include "net/client/talk/calls.h"
+#include "net/messages/players.h"
 #include "net/session/send.h"
 #include "render/frame/screenshot.h"
 #include "render/queue/queue.h"
@@ -297,6 +298,9 @@ bool command_Run(int command, int value, int b, int c) {
         break;
     case ACTION_MEDIC:
         client_CallMedic();
+        break;
+    case ACTION_GIVE_UP:   // who is stuck somewhere; alone they load a saved game
+        if (game_Role.network_game) net_SendToServer(SuicideRequest{});
         break;
     case ACTION_SYSTEM_A:
         net_SendToServer(SystemRequestA{{value}});

@@ -3,7 +3,7 @@
 // Every tick of the game loop inp_ReadMouse and inp_Tick run: keys, buttons, the mouse's way and the joystick are
 // read, the commands bound to them join the queue, and the queue is run. A recording holds what the queue ran; while
 // one is played back, the queue takes nothing else.
-// The game itself does not call inp_QueueDeferredAction.
+// The game itself does not call inp_QueueDeferredAction, nor ask for an input mode's name and view.
 #pragma once
 #include "game/actions/actions.h"
 #include <cstdint>

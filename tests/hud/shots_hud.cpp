@@ -283,7 +283,7 @@ SHOT(hud_debug_pages) {
     OnThePath(game);
     std::vector<Picture> scenes;
     for (const char* line :
-         {"debug_page 1", "debug_page 2", "debug_page 3", "debug_page 4", "debug_page 6", "debug_page 10"}) {
+         {"debug_page 1", "debug_page 2", "debug_page 3", "debug_page 4", "debug_page 10", "debug_page 13"}) {
         console_ExecuteLine(line);
         FireBurst(game, 2);
         scenes.push_back(game.Draw());
@@ -356,6 +356,8 @@ SHOT(hud_server_pages) {
     game_Session.info_pages = true;
     std::vector<Picture> scenes;
     for (int page = 0; page < SERVER_PAGES; ++page, overlay_PageStep(1)) scenes.push_back(game.Draw());
+    game_Session.info_pages = false;
+    scenes.push_back(With(game, ACTION_KEY_HELP));
     return Sheet(scenes, 2);
 }
 
@@ -383,7 +385,7 @@ SHOT(hud_kill_list) {
         StagedNetworkGame network(type);
         net_LoadNetIcons();
         ClientScoreboard& board = client_Players.scoreboard;
-        board = {.rows = {}, .teams = {{}, {31, 40, 0, 40}, {18, 22, 0, 50}}, .players = 19, .spectators = 1};
+        board = {.rows = {}, .teams = {{}, {31, 0, 40}, {18, 0, 50}}, .players = 19, .spectators = 1};
         for (int n = 0; n < 18; ++n)
             board.rows.push_back({"Player " + std::to_string(n + 1), n % 5 ? "" : "TW", 18 - n, 2 * (18 - n), DCB_NONE,
                                   n % static_cast<int>(client_Players.entries.size())});

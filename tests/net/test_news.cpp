@@ -1,8 +1,11 @@
 // What a match says: how it stands, what has been destroyed, who has won and what comes next, alike to everybody.
 #include "game/game.h"
 #include "game/text/messages.h"
+#include "hud/debug/dbginfo.h"
 #include "hud/elements/elements.h"
 #include "hud/overlays/panels/panels.h"
+#include "net/messages/mission.h"
+#include "net/session/send.h"
 #include "net/together.h"
 #include "server/rules/teams.h"
 #include "world/objects/items/itemdef.h"
@@ -107,4 +110,29 @@ TEST_F(Together, AllReadTheSameReasonForAVictory) {
     std::string read = host->Ask(results);
     EXPECT_NE(read.find("led when time ran out"), read.npos) << read;
     EXPECT_EQ(guest->Ask(results), read);
+}
+
+// For who looks after a server, and for who writes another one.
+TEST_F(Together, TheNetworkPageNamesWhatComesAndWhoIsThere) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    auto page = [] {
+        constexpr int NETWORK_PAGE = 13;
+        std::string text;
+        dbginfo_ShowPage(NETWORK_PAGE);
+        for (const DebugLine& line : dbginfo_BuildPage()) text += line.text + "\n";
+        dbginfo_ShowPage(0);
+        return text;
+    };
+    std::string guestsPage = guest->Ask(page), hostsPage = host->Ask(page);
+    EXPECT_NE(guestsPage.find("10 world update: "), guestsPage.npos) << guestsPage;
+    EXPECT_NE(hostsPage.find("Peer \"Vic\": "), hostsPage.npos) << hostsPage;
+}
+
+TEST_F(Together, AServerMayMakeAPlayerVanishAndReturn) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    for (bool gone : {true, false}) {
+        host->Ask([](bool on) { net_Send(TO_REMOTE_PLAYERS, VanishMessage{on}); }, gone);
+        auto isHidden = [] { return (player_Local->flags & DCB_HIDDEN) != 0; };
+        EXPECT_TRUE(party.Until([&] { return guest->Ask(isHidden) == gone; }, 3)) << gone;
+    }
 }

@@ -30,6 +30,7 @@
 #include "world/objects/mission/fader.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/soldier/person.h"
+#include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
@@ -475,6 +476,7 @@ TEST_F(Together, AMedicBringsAFallenGuestBackWhereTheyLie) {
     };
     fall(0);
     ASSERT_TRUE(Look(*guest, guests).dead);
+    EXPECT_LT(Metres(guest->Ask([] { return cam_View.killer.value_or(FixedVec{}); }) - PlaceOf(*host, enemy)), 2);
 
     PutInFront(*host, guests, hosts, FIXED_ONE);
     host->Ask([] {

@@ -123,8 +123,7 @@ static std::string DescribeMatch(PartyMember* member) {
         for (const ClientScoreRow& row : board.rows)
             text += text_Format("%s: %i, %i points\n", row.name.c_str(), row.result, row.points);
         for (const ClientTeamScore& team : board.teams)
-            text += text_Format("side: %i, %i points, hill %i, objectives %i\n", team.result, team.points, team.hill,
-                                team.objectives);
+            text += text_Format("side: %i, hill %i, objectives %i\n", team.result, team.hill, team.objectives);
         return text;
     });
 }

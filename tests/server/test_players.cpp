@@ -105,7 +105,7 @@ TEST(Players, DieAndComeBackAlsoInTheCountDown) {
     PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 60\n"});
     PartyMember& guest = party.Join("Vic");
     ASSERT_TRUE(party.Until([&] { return IsPlaying(host) && IsPlaying(guest); }));
-    guest.Ask([] { net_SendToServer(SuicideRequest{}); });
+    guest.Type("give_up");
     EXPECT_TRUE(party.Until([&] { return !IsPlaying(guest); }, 5));
     EXPECT_TRUE(party.Until([&] { return guest.Press(ACTION_RESPAWN), IsPlaying(guest); }, 10));
     EXPECT_GT(guest.Ask([] { return client_State.waits.start_countdown; }), 30);

@@ -73,6 +73,28 @@ TEST(Camera, WhoWatchesATanksDriverSeesTheTankFromOutside) {
     }
 }
 
+TEST(Camera, WhoHasDiedSeesWhoeverFiredBehindTheBody) {
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    game.Place(-60, -70, 90);
+    FixedVec body = game.player->pose.position;
+    for (int side = 0; side < 8; ++side) {
+        FixedVec killer = math_PointAhead({body, side * (ANGLE_QUARTER / 2)}, 40 * FIXED_ONE);
+        cam_SetTarget(game.player, CAMERA_EYES);
+        cam_UpdateView();
+        cam_SetTarget(game.player, CAMERA_DEAD);
+        cam_WatchKiller(killer);
+        for (int frame = 0; frame < 3; ++frame) cam_UpdateView();
+        for (FixedVec place : {body, killer}) {
+            FixedVec way = place - cam_View.pose.position;
+            Angle aside = math_FixedAtan2(way.y, way.x) - cam_View.pose.yaw;
+            Angle above = math_FixedAtan2(way.z, math_Length2D(way.x, way.y)) - cam_View.pose.pitch;
+            EXPECT_LT(std::abs(aside), ANGLE_QUARTER / 9) << side;   // 10 degrees
+            EXPECT_LT(std::abs(above), ANGLE_QUARTER / 4) << side;
+        }
+    }
+}
+
 TEST(Camera, TheHeadTiltsToTheSideThatItLeansTo) {
     PlayedGame game("island.bms", 0);
     ASSERT_TRUE(game.ok);

@@ -52,6 +52,7 @@ const ActionRow ACTION_LIST[] = {
     {ACTION_SQUAD_CHAT, PAUSED_TOO, AG_TALK, "!Squad Chat", "chat_squad"},
     {ACTION_ASK_TO_LEAVE, PAUSED_TOO, AG_SYSTEM, "!Leave or Stay", "ask_to_leave", "F10"},
     {ACTION_NIGHT_VISION, ALWAYS, AG_VIEW, "!Night Vision", "night_vision", "N"},
+    {ACTION_GIVE_UP, ALWAYS, AG_SYSTEM, "!Give Up", "give_up"},
     {ACTION_SCOPE_SCALE, ALWAYS | AF_REVERSIBLE, AG_VIEW, "!Scope Scale", "scope_scale"},
     {ACTION_NVG_GAIN_UP, ALWAYS, AG_VIEW, "!Increase NVG Gain", "nvg_gain_up", "EQUALS"},
     {ACTION_NVG_GAIN_DOWN, ALWAYS, AG_VIEW, "!Decrease NVG Gain", "nvg_gain_down", "MINUS"},

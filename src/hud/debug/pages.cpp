@@ -204,6 +204,7 @@ constexpr DebugPage PAGES[] = {
     {"script", wac_ScriptPage},
     {"vehicle", VehiclePage},
     {"nearest vehicle", NearestVehiclePage},
+    {"network", dbginfo_NetworkPage},
 };
 
 }   // namespace

@@ -9,3 +9,5 @@ struct DebugPage {
     void (*print)();   // with dbginfo_Print
 };
 std::span<const DebugPage> dbginfo_Pages();   // page 1 is the first
+
+void dbginfo_NetworkPage();

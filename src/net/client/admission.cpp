@@ -92,7 +92,6 @@ void client_OnProbe(const ProbeMessage& probe) {
     for (uint8_t& byte : answer.filler) byte = static_cast<uint8_t>(math_Random() >> 3);
     net_SendToServer(std::move(answer));
     net_Manager.client->ClearSendHoldoff();
-    client_Admission.probe_time = time_TickMs();
 }
 
 void client_OnQueue(const QueueMessage& message) {
@@ -108,7 +107,6 @@ void client_OnOwnSlot(const OwnSlotMessage& message) {
     if (game_Role.host) return;
     client_State.slot = message.slot;
     client_State.slot_count = message.slots;
-    client_State.team = message.team;
     game_Start.difficulty = message.difficulty;
     client_CreatePlayerList(message.slots);
 }

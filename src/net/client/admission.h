@@ -12,8 +12,7 @@ struct ClientAdmission {
     bool accepted = false;   // the hello; taken by client_TakeAcceptance
     uint32_t verdict = 0;    // 1: admitted to the queue
     uint32_t polls = 0;
-    uint32_t probe_time = 0;   // milliseconds of the system
-    bool has_slot = false;     // the server wants their setting
+    bool has_slot = false;   // the server wants their setting
     bool queued = false;
     int place = 0, queue_length = 0;
     uint32_t queued_since = 0;                  // milliseconds of the system; 0: never

@@ -59,7 +59,6 @@ static void LookAtOwnServer() {
     if (!slot) return;
     client_State.slot = slot->number;
     client_State.slot_count = static_cast<int>(server_Slots().size());
-    client_State.team = slot->team;
     client_State.classes = server_AllowedClasses();
     if (const ScoreTable* table = score_GetTable()) {
         client_State.fanfare_low = table->fanfare_low;
@@ -135,7 +134,7 @@ static void ReportQuality() {
 static void CountDownRoster() {
     if (++client_State.roster_ticks < ROSTER_PERIOD) return;
     client_State.roster_ticks = 0;
-    for (auto [entry, object] : client_Players.roster) {
+    for (ClientPlayerEntry* entry : client_Players.roster) {
         if (!entry->in_use || !entry->object || !entry->countdown) continue;
         bool isBack = !(entry->object->flags & DCB_DEAD);
         entry->countdown = isBack ? 0 : entry->countdown - 1;

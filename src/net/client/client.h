@@ -36,7 +36,6 @@ inline constexpr int SPAWN_GROUP_MOST = 8;
 // Those who wait at an insertion point of the own side.
 struct ClientSpawnGroup {
     DCB* point = nullptr;
-    int index = 0;   // among the insertion points
     int waiting = 0;
     int wait = 0;                                          // seconds, for the local player
     std::array<uint16_t, SPAWN_GROUP_MOST> members = {};   // handles
@@ -44,14 +43,12 @@ struct ClientSpawnGroup {
 
 struct ClientVehicleLimit {
     int item_id = 0;
-    int item_index = 0;
     int spawnable = 0, remaining = 0;   // 255: without limit
 };
 
 // What lasts from one mission of a session to the next.
 struct ClientSession {
     int slot = 0, slot_count = 0;
-    int team = 1;
     bool spectator = false;
     int restarts = 0;
     uint8_t server_quality = 0;
@@ -68,13 +65,12 @@ struct ClientMission {
     // --- entering
     std::string briefing[2];    // the text that the briefing page shows first, and the one after it
     uint32_t spawn_stamp = 0;   // the server's milliseconds
-    FixedVec spawn_position;
     bool entered = false;
     bool waiting_for_spawn = false;
     bool choosing_insertion = false, no_default_spawns = false;
     bool cease_fire = false;
     bool chat_blocked = false;
-    bool vanished = false;   // the server's switch; the player is hidden from themselves
+    bool vanished = false;   // the player is hidden here, whatever the world update says
 
     // --- the world update
     FixedVec world_origin;   // of its compact positions
@@ -85,11 +81,10 @@ struct ClientMission {
     int breath_limit = 20;                            // they drown at four times as many steps
     int hit_notice = 0;                               // updates for which "you have hit" still shows
     int spectator_notice = 0;                         // ticks for which the HUD names the spectator's camera
-    uint8_t server_frame_rate = 0, server_load = 0;   // percent
+    uint8_t server_frame_rate = 0, server_load = 0;   // of a remote server; percent
 
     // --- life
     uint32_t net_tick = 0, net_tick_reported = 0;   // the fire clock; 0: it does not run
-    FixedVec death_view;                            // where the killer stood
     bool revived = false;
     std::string last_notice;       // of their death, above all: the death screen shows it
     std::string server_notice;     // to them alone; the death screen shows it, too

@@ -34,11 +34,6 @@ struct ClientPlayerEntry {
     std::string DisplayName() const { return tag.empty() ? name : tag + ' ' + name; }
 };
 
-struct ClientRosterEntry {
-    ClientPlayerEntry* entry;
-    DCB* object;
-};
-
 struct ClientScoreRow {
     std::string name, squad_tag;
     int result = 0, points = 0;
@@ -49,12 +44,12 @@ struct ClientScoreRow {
 };
 
 struct ClientTeamScore {
-    int result = 0, points = 0;
+    int result = 0;
     int hill = 0, objectives = 0;   // by the game type
 };
 
 struct ClientScoreboard {
-    bool team_values = false, shows_time = false;
+    bool shows_time = false;
     std::vector<ClientScoreRow> rows;     // the best first
     std::vector<ClientTeamScore> teams;   // from team 0
     int players = 0, spectators = 0;      // the first holds the second
@@ -69,13 +64,12 @@ struct ClientExperience {
         int32_t base = 0, last = 0;
     };
     uint32_t key = 0;   // of the totals that come now
-    int32_t gain = 0;   // the last one
     std::vector<Total> totals;
 };
 
 struct ClientPlayers {
     std::vector<ClientPlayerEntry> entries;   // by slot
-    std::vector<ClientRosterEntry> roster;
+    std::vector<ClientPlayerEntry*> roster;   // of the own side
     ClientScoreboard scoreboard;
     LabelPool squads;                              // of the lobby, by their ids: names and tags
     std::optional<StatisticsMessage> statistics;   // the page that the server shows them

@@ -180,7 +180,8 @@ void TakePlace(const PersonState& state, PersonDcb* person) {
 }
 
 void Apply(const PersonState& state, PersonDcb* person) {
-    person->flags = (person->flags & ~DCB_HIDDEN) | (state.bits & STATE_HIDDEN ? DCB_HIDDEN : 0u);
+    bool hidden = state.bits & STATE_HIDDEN || (person == player_Local && client_State.vanished);
+    person->flags = (person->flags & ~DCB_HIDDEN) | (hidden ? DCB_HIDDEN : 0u);
     TakeLife(state, person);
     TakeSeat(state, person);
     if (person == player_Local) return TakePlace(state, person);

@@ -8,7 +8,6 @@ static constexpr size_t CRC_SIZE = 4, TICKET_LETTERS_MOST = 2047;
 // --- The codecs
 
 int codec_Rand16Next(CodecRand16* generator) {
-    ++generator->draws;
     generator->state = static_cast<uint16_t>(uint32_t{generator->state} * generator->multiplier + 1);
     return generator->state;
 }

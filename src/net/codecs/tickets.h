@@ -28,7 +28,6 @@ void codec_Unscramble(std::span<uint8_t> bytes, std::string_view key);
 struct CodecRand16 {
     uint16_t state = 0;
     uint16_t multiplier = 31421;   // leaves 1 when divided by 4: the full period
-    uint32_t draws = 0;
 };
 inline CodecRand16 codec_Rand16Init(uint32_t seed) { return {static_cast<uint16_t>(seed)}; }
 int codec_Rand16Next(CodecRand16* generator);

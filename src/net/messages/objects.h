@@ -318,6 +318,7 @@ struct PlayerNoticeMessage : HandleBody {
     static constexpr uint8_t ID = 54;
 };
 
+// Ours takes things by walking over them: the server sees it.
 struct PickUpRequest : HandleBody {
     static constexpr uint8_t ID = 25;
 };

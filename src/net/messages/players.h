@@ -225,6 +225,7 @@ struct VoteRequest {
 struct SwitchSidesRequest : EmptyBody {
     static constexpr uint8_t ID = 77;
 };
+// Ours changes its class together with its weapons: LoadoutRequest.
 // | class, 4 |
 struct ClassRequest {
     static constexpr uint8_t ID = 27;
@@ -298,7 +299,7 @@ struct PlayerRecordMessage {
 struct SuicideRequest : EmptyBody {
     static constexpr uint8_t ID = 65;
 };
-struct ProfileRequest {
+struct ProfileRequest {   // ours sends none
     static constexpr uint8_t ID = 73;
     static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
     Bytes details;

@@ -194,7 +194,6 @@ static int OnPeerAdded(VexaNPConnection* connection) {
     NetworkConnection* peer = &peers.emplace_back();
     *peer = {.np = connection,
              .connection_id = connection->member,
-             .key = std::max(VexaNPManager::RandomKey() >> 1, 1u),
              .address = connection->address,
              .port = connection->port,
              .state_since = time_TickMs()};

@@ -31,7 +31,6 @@ enum DisconnectCode { PUNT_BANNED = 33, PUNT_VOTED_OFF = 40, PUNT_NO_LOBBY = 42,
 struct NetworkConnection {
     VexaNPConnection* np = nullptr;
     int32_t connection_id = 0;   // both ends know it; the player's object carries it
-    uint32_t key = 0;            // random, never 0
     uint32_t address = 0;        // 0: this program's own player
     int port = 0;
     NetJoinInfo info;

@@ -124,7 +124,7 @@ struct ServerPlayerSlot {
     uint8_t vote = NO_SLOT;
     uint8_t list_status = 0;   // quality of the connection, 0 to 4
     bool list_changed = false;
-    bool wants_statistics = false;
+    bool wants_statistics = false;           // no request asks for them
     uint32_t talk_time = 0, vote_time = 0;   // of the last line, and of the last vote that others read; 0: none
     uint32_t side_switch_time = 0;           // likewise, of the last change; milliseconds
     Ration reports, doors;                   // keys that others are told of, doors that they moved

@@ -86,7 +86,16 @@ SHOT(view_hurt) {
 }
 SHOT(view_dead) {
     return Look({}, [](PlayedGame& game) {
-        game.Draw();   // the camera stays where the eyes were
+        auto isGuard = [&](const PersonDcb& person) { return person.item_index && &person != game.player; };
+        PersonDcb& killer = *std::ranges::find_if(dcb_People(), isGuard);
+        FixedPose side = game.player->pose;
+        side.yaw += ANGLE_QUARTER;
+        FixedVec at = math_PointAhead(side, 15 * FIXED_ONE);
+        at.z = polytrn_GetGroundHeight(at.x, at.y);
+        killer.pose = killer.previous = {at, game.player->pose.yaw - ANGLE_QUARTER, 0, 0};
+        killer.flags &= ~DCB_MATRIX_SET;
+        game.Draw();
+        game.player->killer = &killer;
         person_Hurt(game.player, 10000, ANIM_DEATH_BULLET);
         game.Play(150);
         for (int i = 0; i < 2; ++i) game.Draw();   // the shadow follows a few frames behind

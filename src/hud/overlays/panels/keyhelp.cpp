@@ -52,6 +52,7 @@ static void AddMatchHelp(std::vector<HelpLine>* lines) {
     bool hasSides = game_IsTeamGame() && !gametype_IsCoop(game_Start.game_type);
     if (hasSides) lines->push_back({Text("MATCH_SIDES"), Text("MATCH_SIDES_HOW")});
     lines->push_back({Text("MATCH_WEAPONS"), Text("MATCH_WEAPONS_HOW")});
+    lines->push_back({Text("MATCH_GIVE_UP"), Text("MATCH_GIVE_UP_HOW")});
     lines->push_back({Text("MATCH_VOTE"), Text("MATCH_VOTE_HOW")});
     if (!game_Role.host) return;
     AddHeading(lines, "GROUP_HOST");

@@ -17,6 +17,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
+#include "world/sim/view/camera.h"
 
 static constexpr uint8_t RELOAD_TICKS = 80;   // for which others see them at their magazine
 
@@ -88,7 +89,7 @@ void client_OnDropDone(const DropDoneMessage& message) { player_CompleteDrop(mes
 
 // --- Death
 
-void client_OnDeathView(const DeathViewMessage& message) { client_State.death_view = message.position; }
+void client_OnDeathView(const DeathViewMessage& message) { cam_WatchKiller(message.position); }
 
 void client_OnSpawnGroups(const SpawnGroupsMessage& message) {
     client_State.spawn_groups.clear();
@@ -96,8 +97,7 @@ void client_OnSpawnGroups(const SpawnGroupsMessage& message) {
     for (const SpawnGroupsMessage::Group& sent : message.groups) {
         DCB* point = dcb_FromHandle(sent.point);
         if (!point || !point->item) continue;
-        ClientSpawnGroup group{point, sent.index, std::min(static_cast<int>(sent.members.size()), SPAWN_GROUP_MOST),
-                               sent.wait};
+        ClientSpawnGroup group{point, std::min(static_cast<int>(sent.members.size()), SPAWN_GROUP_MOST), sent.wait};
         std::copy_n(sent.members.begin(), group.waiting, group.members.begin());
         if (player_Local && std::ranges::count(sent.members, dcb_HandleOf(player_Local)))
             client_State.own_spawn_point = point;

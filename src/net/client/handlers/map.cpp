@@ -55,7 +55,6 @@ void client_OnCaptureProgress(const CaptureProgressMessage& message) {
 void client_OnVehicleLimits(const VehicleLimitsMessage& message) {
     client_State.vehicle_limits.clear();
     for (const VehicleLimitsMessage::Limit& limit : message.limits)
-        client_State.vehicle_limits.push_back(
-            {limit.item_id, itm_FindById(limit.item_id), limit.spawnable, limit.remaining});
+        client_State.vehicle_limits.push_back({limit.item_id, limit.spawnable, limit.remaining});
     client_State.vehicle_limits_ready = true;
 }

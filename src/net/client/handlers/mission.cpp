@@ -41,7 +41,6 @@ void client_OnAttributeSwitches(const AttributeSwitchesMessage& message) { chara
 
 // The host's own player stands where the server has them, and has the slot's rounds.
 static void TakePlace(const EntryMessage& entry) {
-    client_State.spawn_position = entry.pose.position;
     if (!player_Local) return;
     if (client_State.spectator)
         hud_ApplyDeclutterLevel(DECLUTTER_ALL);

@@ -43,7 +43,7 @@ static void RemoveEntry(int slot) {
     ClientPlayerEntry* entry = client_GetPlayer(slot);
     if (!entry) return;
     if (entry->object && !game_Role.host) entry->object->name[0] = entry->object->team = 0;
-    std::erase_if(client_Players.roster, [entry](const ClientRosterEntry& member) { return member.entry == entry; });
+    std::erase(client_Players.roster, entry);
     nlist_RemoveEntry(entry);
 }
 
@@ -78,8 +78,7 @@ static void UpdateEntry(ClientPlayerEntry* entry, const PlayerInfoMessage& info)
 void client_OnRoster(const RosterMessage& message) {
     client_Players.roster.clear();
     for (const RosterMessage::Member& member : message.members)
-        if (ClientPlayerEntry* entry = ClaimEntry(member.slot))
-            client_Players.roster.push_back({entry, dcb_FromHandle(member.object)});
+        if (ClientPlayerEntry* entry = ClaimEntry(member.slot)) client_Players.roster.push_back(entry);
 }
 
 // --- Scores
@@ -93,8 +92,7 @@ static void ChooseRole() {
 }
 
 static void ShowScoreboard(ScoreboardMessage message) {
-    ClientScoreboard board{.team_values = (message.flags & ScoreboardMessage::TEAM_VALUES) != 0,
-                           .shows_time = (message.flags & ScoreboardMessage::SHOWS_TIME) != 0,
+    ClientScoreboard board{.shows_time = (message.flags & ScoreboardMessage::SHOWS_TIME) != 0,
                            .players = message.players,
                            .spectators = message.spectators};
     for (const ScoreboardMessage::Row& row : message.rows) {
@@ -107,7 +105,7 @@ static void ShowScoreboard(ScoreboardMessage message) {
         board.living += game_Match.mp_permanent_death && !spectator && object && !(object->flags & DCB_DEAD);
     }
     for (const ScoreboardMessage::Team& team : message.teams)
-        board.teams.push_back({team.result, team.points, team.hill, team.objectives});
+        board.teams.push_back({team.result, team.hill, team.objectives});
     board.message = std::move(message);
     client_Players.scoreboard = std::move(board);
     ChooseRole();

@@ -16,7 +16,6 @@
 
 // Whether they watch comes with each world update.
 void client_OnSpectatorState(const SpectatorStateMessage& message) {
-    client_State.team = message.spectator ? 0 : message.team;
     if (message.spectator) spectator_CycleTarget(0);   // whom they followed may have another place now
 }
 

@@ -57,21 +57,15 @@ void client_OnPersonTeam(const PersonTeamMessage& message) {
 
 // --- Experience
 
-void client_OnExperienceKey(const ExperienceKeyMessage& message) {
-    client_Players.experience.key = message.key;
-    client_Players.experience.gain = 0;
-}
+void client_OnExperienceKey(const ExperienceKeyMessage& message) { client_Players.experience.key = message.key; }
 
 void client_OnExperience(const ExperienceMessage& message) {
     ClientExperience& e = client_Players.experience;
     auto total = std::ranges::find(e.totals, e.key, &ClientExperience::Total::key);
-    if (total == e.totals.end()) {
-        if (e.totals.size() < EXPERIENCE_KEYS) e.totals.push_back({e.key, message.total, message.total});
-        e.gain = 0;
-        return;
-    }
-    e.gain = message.total - total->base;
-    total->last = message.total;
+    if (total != e.totals.end())
+        total->last = message.total;
+    else if (e.totals.size() < EXPERIENCE_KEYS)
+        e.totals.push_back({e.key, message.total, message.total});
 }
 
 // The lobby's record of the player's character is kept by the menus. The server says which of its parts this game

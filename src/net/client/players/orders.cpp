@@ -13,6 +13,7 @@
 #include "net/session/quality.h"
 #include "net/session/send.h"
 #include "vexa/np/connection.h"
+#include "world/objects/dcb/life.h"
 #include "world/sim/soldier/person.h"
 #include <cctype>
 #include <set>
@@ -77,7 +78,7 @@ static void Say(const char* text) { hud_AddSystemMessage(text, /*colour=*/-1, LO
 
 void client_OnVanish(const VanishMessage& message) {
     client_State.vanished = message.on;
-    if (player_Local && !message.on) player_Local->flags &= ~DCB_HIDDEN;
+    if (player_Local) dcb_SetHidden(player_Local, message.on);
     Say(message.on ? "!Poof!" : "!Unpoof!");
 }
 

@@ -7,7 +7,7 @@ inline constexpr int UPSTREAM_MOST = 5;
 enum UpstreamMode { UPSTREAM_PRE, UPSTREAM_POST };
 
 struct ClientConsole {
-    int upstream_level = 0;   // of a line made worse on purpose, 0 to 5, for tests; no sender reads it
+    int upstream_level = 0;   // of a line made worse on purpose, 0 to 5, for tests; no sender reads it, nor the next
     UpstreamMode upstream_mode = UPSTREAM_PRE;
     bool shows_extra_scores = false;   // the scoreboard's last column
 };

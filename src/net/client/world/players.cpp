@@ -37,7 +37,6 @@ void client_OnTeamChange(const TeamChangeMessage& message) {
     DCB* object = dcb_FromHandle(message.object);
     if (!object || !object->item || message.team > TEAMS) return;
     if (!game_Role.host) object->team = static_cast<int8_t>(message.team);
-    if (object == player_Local) client_State.team = message.team;
     if (!person || !(person->flags & DCB_PLAYER)) return;
     ClientPlayerEntry* entry = client_FindPlayer(person);
     if (entry) entry->team = message.team;

@@ -31,7 +31,6 @@ static constexpr int HIT_NOTICE_UPDATES = 10;
 
 static void SetSpectating(bool on) {
     if (std::exchange(client_State.spectator, on) == on) return;
-    client_State.team = on || !player_Local ? 0 : player_Local->team;
     game_Session.kill_list = false;   // who begins to watch sees the match, not a list over it
     spectator_SetAllowed(on);
     if (on) client_WelcomeSpectator();

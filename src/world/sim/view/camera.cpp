@@ -45,6 +45,7 @@ void cam_SetTarget(DCB* object, int mode) {
         cam_View.chaseDistance = cam_View.previousDistance = 0;
     }
     cam_View.mode = mode;
+    if (mode != CAMERA_DEAD) cam_View.killer.reset();
     if (mode != CAMERA_BEHIND || !object) return;
     FixedPose level = object->pose;
     level.pitch = 0;
@@ -127,19 +128,32 @@ static void Follow(const DCB* target, const FixedPose& pose) {
     cam_View.pose = {KeepOffWalls(math_PointAhead(eyes, -clear)), eyes.yaw, eyes.pitch, 0};
 }
 
-// Holds still and looks at the body. Out of the dead eyes it first steps back, as far as the walls let it.
+static Angle HeadingOf(FixedVec way) { return math_FixedAtan2(way.y, way.x); }
+static Angle PitchOf(FixedVec way) { return math_FixedAtan2(way.z, math_Length2D(way.x, way.y)); }
+
+void cam_WatchKiller(FixedVec place) {
+    static constexpr Fixed APART = 2 * FIXED_ONE;
+    cam_View.killer.reset();
+    if (!player_Local || math_Length(place - player_Local->pose.position) < APART) return;
+    cam_View.killer = place;
+    if (!cam_View.free) cam_View.pose.position = player_Local->pose.position;   // it steps back anew
+}
+
+// Holds still and looks at the body, and past it at whoever fired. Out of the dead eyes it first steps back, as far as
+// the walls let it.
 static void WatchBody(const DCB* target, const FixedPose& pose) {
     FixedVec body = pose.position, at = cam_View.pose.position;
+    const std::optional<FixedVec>& killer = cam_View.killer;
     if (math_Length2D(body.x - at.x, body.y - at.y) < FIXED_ONE / 2) {
-        FixedPose back{body + FixedVec{0, 0, FIXED_ONE}, pose.yaw, -0x10000000, 0};
+        FixedPose back{body + FixedVec{0, 0, FIXED_ONE}, killer ? HeadingOf(*killer - body) : pose.yaw, -0x10000000, 0};
         at = math_PointAhead(back, -3 * FIXED_ONE);
         geo_ClipSegmentToWorld(target, back.position, &at);
         at = at + FixedVec{(back.position.x - at.x) / 8, (back.position.y - at.y) / 8, (back.position.z - at.z) / 8};
         at = KeepOffWalls(at);
     }
-    FixedVec d = body - at;
-    Angle pitch = math_FixedAtan2(d.z, math_Length2D(d.x, d.y));
-    cam_View.pose = {at, math_FixedAtan2(d.y, d.x), pitch, 0};
+    Angle pitch = PitchOf(body - at);
+    if (killer) pitch += (PitchOf(*killer - at) - pitch) / 2;
+    cam_View.pose = {at, HeadingOf(body - at), pitch, 0};
 }
 
 void cam_UpdateView() {

@@ -4,6 +4,7 @@
 // for sounds and rules that ask where the camera is.
 #pragma once
 #include "core/math/fixed.h"
+#include <optional>
 
 struct DCB;
 
@@ -31,6 +32,7 @@ struct ViewCamera {
     Angle followYaw = 0, followPitch = 0;   // of a spectator who follows another player: they turn it themselves
     Angle followedYaw = 0;                  // the chase camera's, when this one last turned with it
     Fixed followDistance = 4 * FIXED_ONE;
+    std::optional<FixedVec> killer;   // of the local player: where they stood when they fired
 };
 extern ViewCamera cam_View;
 
@@ -42,5 +44,6 @@ FixedPose sim_GetDrawPose(const DCB* object);
 FixedPose sim_GetDrawPose(const FixedPose& before, const FixedPose& now);
 
 void cam_SetTarget(DCB* object, int mode);
+void cam_WatchKiller(FixedVec place);   // the local player's, who has just died; their own place for none
 void cam_TickChase();
 void cam_UpdateView();
