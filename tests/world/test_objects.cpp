@@ -156,15 +156,6 @@ TEST_F(Trucks, SetUpFindsBoundsAndPoints) {
     EXPECT_TRUE(truck->flags & DCB_REFLECTED);
     EXPECT_EQ(truck->previous, truck->pose);
 
-    // Others aim at the point "TARGET" for as long as it is a truck.
-    truck->model->userpoints[1].position.x = FIXED_ONE;
-    FixedVec aim;
-    dcb_GetAimPoint(&aim, truck);
-    EXPECT_NEAR(aim.y, 2 * FIXED_ONE, 4);
-    truck->flags |= DCB_DEAD;
-    dcb_GetAimPoint(&aim, truck);
-    EXPECT_NEAR(aim.y, 0, 4);
-
     DCB* house = Make(2101);   // without health: nothing hurts it
     mission_SetupObject(house);
     EXPECT_TRUE(house->flags & DCB_INDESTRUCTIBLE);

@@ -94,20 +94,12 @@ bool dcb_GetCenterPoint(FixedVec* out, const DCB* object) {
 
 bool dcb_GetModelPoint(FixedVec* out, const DCB* object) { return object->model && dcb_GetCenterPoint(out, object); }
 
-static void GetThingsAimPoint(FixedVec* out, const DCB* thing) {
-    const bool isWhole = thing->item && thing->model == thing->item->models[0] && !(thing->flags & DCB_DEAD);
-    if (const auto* target = isWhole ? modelgpm_GetUserpoint(thing->model, thing->item->target_point) : nullptr) {
-        FixedMatrix matrix;
-        dcb_BuildMatrix(&matrix, thing);
-        math_TransformFixed(matrix, target->position, out);
-    } else if (!dcb_GetCenterPoint(out, thing)) {
-        *out = thing->pose.position;
-    }
-}
-
 void dcb_GetAimPoint(FixedVec* out, const DCB* object) {
     const PersonDcb* person = dcb_AsPerson(object);
-    if (!person) return GetThingsAimPoint(out, object);
+    if (!person) {
+        if (!dcb_GetCenterPoint(out, object)) *out = object->pose.position;
+        return;
+    }
     *out = person->pose.position;
     const VehicleDcb* gun = dcb_AsVehicle(person->mounted_on);
     const GpmUserpoint* seat = gun ? modelgpm_GetUserpoint(gun->model, gun->operator_point) : nullptr;

@@ -21,7 +21,6 @@ void dcb_UpdateAttachedMatrix(DCB* object);   // places an attachment; stores th
 // How far from its position any part of it can be: `size` alone is measured round `center_offset`.
 Fixed dcb_GetReach(const DCB* object);
 
-// People: the chest; gunners: where they sit. Things: their model's point "TARGET", or else the middle.
-void dcb_GetAimPoint(FixedVec* out, const DCB* object);
+void dcb_GetAimPoint(FixedVec* out, const DCB* object);   // people: the chest; gunners: where they sit
 bool dcb_GetCenterPoint(FixedVec* out, const DCB* object);
 bool dcb_GetModelPoint(FixedVec* out, const DCB* object);   // the model's centre; false without a model

@@ -205,8 +205,8 @@ struct ItemDef {
 
     // --- found once with the model (1-based userpoints, 0 = none)
     bool points_known = false;
-    int32_t target_point = 0, sound_point = 0, camera_point = 0;
-    int32_t look_point = 0;   // its eyes; nobody asks for them
+    int32_t sound_point = 0, camera_point = 0;
+    int32_t target_point = 0, look_point = 0;   // nobody asks for them: one aims at the middle
 };
 
 // Index 0 is no item: a record whose item index is 0 is free. Definitions never move.
