@@ -42,10 +42,6 @@ struct Equipment {
     std::string weapons, available;   // as MissionFile has them
 };
 
-static bool IsWeaponOrClass(const std::string& name) {
-    return name.starts_with("WPN_") || std::ranges::count(CLASS_NAMES, name);
-}
-
 // NAME.loadout has a weapon a line: what the player begins with. "never WPN_SCOUT", "armory WPN_SCOUT" and "never
 // sniper" are what a match withholds. Only ".bms" missions can name them.
 static Equipment ReadEquipment(const MakeSource& source) {
@@ -57,7 +53,9 @@ static Equipment ReadEquipment(const MakeSource& source) {
         bool never = word == "never";
         if (!never && word != "armory") return void(items.push_back({word}));
         std::string name = line.Name();
-        if (!IsWeaponOrClass(name)) line.Fail("%s is neither a weapon nor a class", name.c_str());
+        bool isClass = std::ranges::count(CLASS_NAMES, name);
+        if (!name.starts_with("WPN_") && !isClass) line.Fail("%s is neither a weapon nor a class", name.c_str());
+        if (isClass && !never) line.Fail("an armory gives weapons, and %s is a class", name.c_str());
         available.append(name).append({'\0', never ? '\0' : '\2'});
     });
     if (!available.empty()) available += '\0';

@@ -4,7 +4,7 @@
 //     44   rules, 4 (MatchRuleBits)
 //     48   vehicles without limits, 4
 //     52   server's name, 84 mission file, 116 server's second name: 32 each
-//    148   maps show what moves, 1
+//    148   maps hide what moves, 1: servers without this rule send 0
 //    149   enemies have names, 1
 #include "combat/rules/score/scoretable.h"
 #include "game/game.h"
@@ -56,7 +56,7 @@ static Bytes DescribeOptions() {
     out.Text(net_Manager.session.name, 32);
     out.Text(game_Start.mission_file, 32);
     out.Text(net_Manager.session.name, 32);
-    out.U8(game_Match.mp_gpsicons);
+    out.U8(!game_Match.mp_gpsicons);
     out.U8(game_Match.enemy_tags);
     out.Zeros(OPTIONS - out.Position());
     return out.Release();

@@ -86,7 +86,7 @@ void client_OnSessionRecordPiece(const SessionRecordPieceMessage& piece) {
     int32_t rules = record.I32(), unlimitedVehicles = record.I32();
     std::string server = record.Text(TEXT), mission = record.Text(TEXT);
     record.Skip(TEXT);
-    bool gpsIcons = record.U8(), enemyTags = record.U8();
+    bool gpsIcons = !record.U8(), enemyTags = record.U8();
     if (record.Failed()) return;
     game_Match.mpattrib = rules;
     game_Match.unlimited_vehicles = unlimitedVehicles != 0;
