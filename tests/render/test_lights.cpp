@@ -3,6 +3,7 @@
 #include "render/lights/lights.h"
 #include "render/lights/projectors.h"
 #include "support/game.h"
+#include "world/models/pose/attach.h"
 #include "world/objects/dcb/pools.h"
 #include <cmath>
 
@@ -163,4 +164,12 @@ TEST(LampsOfModels, GoWithWhatCarriesThem) {
     FixedVec way = light_Get(ship->light)->position - before;
     EXPECT_NEAR(math_ToFloat(way.x), -40, 0.5f);
     EXPECT_NEAR(math_ToFloat(way.y), 0, 0.5f);
+
+    // What leaves a house no longer lights a room there.
+    DCB* house = dcb_GetObject(POOL_STATIC, 1);
+    ship->rooms[0] = dcb_MakeRoomRef(house, 2);
+    attach_MoveLights(ship);
+    EXPECT_EQ(light_Get(ship->light)->owner, house);
+    game.Play(70);
+    EXPECT_FALSE(light_Get(ship->light)->owner);
 }

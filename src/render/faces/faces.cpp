@@ -20,7 +20,6 @@
 #include "render/queue/queue.h"
 #include "world/objects/dcb/pools.h"
 #include "world/sim/soldier/person.h"
-#include "world/sim/soldier/steps.h"
 #include "world/sim/view/camera.h"
 #include "world/sim/view/frustum.h"
 #include <algorithm>
@@ -194,7 +193,8 @@ static void face_Tick(FaceInstance& face) {
 static int ExpressionOf(const PersonDcb& person) {
     if (person.attack_animation) return FACE_AGGRESSIVE;
     bool hides = person_GetStance(person) != STANCE_STAND || person_IsRunning(person);
-    return hides && !wpn_InHand(&person) && !(person.flags & DCB_PLAYER) ? FACE_FEAR : FACE_NORMAL;
+    bool onFoot = !person.mounted_on;   // in a seat the bits of the stance mean other things
+    return hides && onFoot && !wpn_InHand(&person) && !(person.flags & DCB_PLAYER) ? FACE_FEAR : FACE_NORMAL;
 }
 
 // What people do, and what is done to them, shows in their faces. Firing is serious work.

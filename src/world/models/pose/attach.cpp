@@ -67,7 +67,8 @@ void attach_GetUserpointMatrix(FixedMatrix* out, const FixedMatrix& matrix, DCB*
 struct ObjectLights {
     struct Lamp {
         LightHandle light;
-        Vec3 place;   // in the model
+        Vec3 place;       // in the model
+        bool fillsRoom;   // it shines in the room where the object is, and no further
     };
     std::vector<Lamp> model;
     LightHandle flash = 0;
@@ -85,15 +86,16 @@ void attach_FreeLights(DCB* object) {
     object->light = 0;
 }
 
-static void PlaceLamp(const ObjectLights::Lamp& lamp, const Mat4& object) {
+static void PlaceLamp(const ObjectLights::Lamp& lamp, const Mat4& object, RoomRef room) {
     light_SetPosition(lamp.light, math_FloatToFixedVec(math_TransformFloat(object, lamp.place)));
+    if (lamp.fillsRoom) light_SetOwner(lamp.light, room ? dcb_RoomBuilding(room) : nullptr, dcb_RoomNumber(room));
 }
 
 void attach_MoveLights(const DCB* object) {
     auto found = lights.find(object);
     if (found == lights.end() || found->second.model.empty()) return;
     Mat4 place = math_ObjectToFloatMatrix(object->pose);
-    for (const ObjectLights::Lamp& lamp : found->second.model) PlaceLamp(lamp, place);
+    for (const ObjectLights::Lamp& lamp : found->second.model) PlaceLamp(lamp, place, object->rooms[0]);
 }
 
 void attach_CreateObjectLights(DCB* object) {
@@ -107,18 +109,13 @@ void attach_CreateObjectLights(DCB* object) {
                                          /*ticks=*/-1);
         if (!light) continue;
         if (l.color.kind) light_SetColorSource(light, &l.color);
-        if (l.attachment) {
-            light_SetOwner(light, object, l.attachment);
-        } else if (rooms.count) {   // it shines in that room only
-            RoomRef room = rooms.rooms[0];
-            light_SetOwner(light, dcb_RoomBuilding(room), dcb_RoomNumber(room));
-        }
+        if (l.attachment) light_SetOwner(light, object, l.attachment);
         constexpr uint32_t FLAGS[] = {LIGHT_NO_CORONA, LIGHT_NOT_ON_TERRAIN, LIGHT_NOT_ON_MODELS};
         for (int i = 0; i < 3; ++i)
             if (l.flags >> i & 1) light_SetFlags(light, FLAGS[i], FLAGS[i]);
         object->light = light;
-        lights[object].model.push_back({light, l.position});
-        PlaceLamp(lights[object].model.back(), place);
+        lights[object].model.push_back({light, l.position, /*fillsRoom=*/!l.attachment});
+        PlaceLamp(lights[object].model.back(), place, rooms.rooms[0]);
     }
 }
 

@@ -14,6 +14,7 @@ inline Stance person_GetStance(const PersonDcb& person) {
            : person.control & CONTROL_CROUCH ? STANCE_CROUCH
                                              : STANCE_STAND;
 }
+bool person_IsRunning(const PersonDcb& person);
 Fixed person_GetEyeHeight(Stance stance);
 Angle person_GetMovingAngle(const PersonDcb& person);   // from where they look, as their control word says
 

@@ -5,6 +5,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
+#include "world/sim/soldier/person.h"
 #include "world/sim/soldier/steps.h"
 #include <algorithm>
 #include <cstdlib>

@@ -2,7 +2,6 @@
 #pragma once
 #include "world/objects/dcb/persondcb.h"
 
-bool person_IsRunning(const PersonDcb& person);
 int person_ChooseState(const PersonDcb& person);          // the body state that the control word asks for
 void person_RequestState(PersonDcb* person, int state);   // of the body
 void person_TurnBody(PersonDcb* person);
