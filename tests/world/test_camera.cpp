@@ -2,6 +2,7 @@
 #include "game/actions/actions.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
+#include "world/sim/collide/traces.h"
 #include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
@@ -92,6 +93,31 @@ TEST(Camera, WhoHasDiedSeesWhoeverFiredBehindTheBody) {
             EXPECT_LT(std::abs(aside), ANGLE_QUARTER / 9) << side;   // 10 degrees
             EXPECT_LT(std::abs(above), ANGLE_QUARTER / 4) << side;
         }
+    }
+}
+
+// With a wall at one's back there is no room for the camera there.
+TEST(Camera, WhoHasDiedAtAWallSeesMoreThanTheirVest) {
+    constexpr int HOUSE = 203;
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    FixedPose& player = game.player->pose;
+    for (int side = 0; side < 360; side += 90) {
+        float angle = static_cast<float>(side) * 3.14159f / 180;
+        game.PlaceAt(HOUSE, 9 * std::cos(angle), 9 * std::sin(angle), static_cast<float>(side));
+        game.Play(2);
+        FixedVec eyes = player.position + FixedVec{0, 0, FIXED_ONE};
+        FixedVec wall = math_PointAhead({eyes, player.yaw}, -9 * FIXED_ONE);
+        ASSERT_TRUE(geo_ClipSegmentToWorld(game.player, eyes, &wall)) << side;
+        player.position = math_PointAhead({wall, player.yaw}, FIXED_ONE / 2) - FixedVec{0, 0, FIXED_ONE};
+        game.player->previous = player;
+        cam_SetTarget(game.player, CAMERA_EYES);
+        cam_UpdateView();
+        cam_SetTarget(game.player, CAMERA_DEAD);
+        cam_WatchKiller(math_PointAhead(player, 40 * FIXED_ONE));
+        cam_UpdateView();
+        FixedVec away = cam_View.pose.position - player.position;
+        EXPECT_GT(math_Length2D(away.x, away.y), 3 * FIXED_ONE / 2) << side;
     }
 }
 

@@ -139,18 +139,36 @@ void cam_WatchKiller(FixedVec place) {
     if (!cam_View.free) cam_View.pose.position = player_Local->pose.position;   // it steps back anew
 }
 
-// Holds still and looks at the body, and past it at whoever fired. Out of the dead eyes it first steps back, as far as
-// the walls let it.
+// Out of the dead eyes the camera steps back, facing the heading: as far as the walls let it, which may be too near.
+static FixedVec StepBack(const DCB* target, FixedVec body, Angle heading) {
+    FixedPose back{body + FixedVec{0, 0, FIXED_ONE}, heading, -0x10000000, 0};
+    FixedVec at = math_PointAhead(back, -3 * FIXED_ONE);
+    geo_ClipSegmentToWorld(target, back.position, &at);
+    at = at + FixedVec{(back.position.x - at.x) / 8, (back.position.y - at.y) / 8, (back.position.z - at.z) / 8};
+    return KeepOffWalls(at);
+}
+
+// With its back to a wall it steps to a side, or to the other one of the body.
+static FixedVec FindPlaceToWatch(const DCB* target, FixedVec body, Angle heading) {
+    static constexpr int EIGHTHS[] = {0, 1, -1, 2, -2, 4};   // of a turn
+    static constexpr Fixed ENOUGH = 2 * FIXED_ONE;
+    FixedVec best;
+    Fixed farthest = -1;
+    for (int aside : EIGHTHS) {
+        FixedVec at = StepBack(target, body, heading + aside * (ANGLE_QUARTER / 2));
+        Fixed away = math_Length2D(at.x - body.x, at.y - body.y);
+        if (away > farthest) best = at, farthest = away;
+        if (away >= ENOUGH) break;
+    }
+    return best;
+}
+
+// Holds still and looks at the body, and past it at whoever fired.
 static void WatchBody(const DCB* target, const FixedPose& pose) {
     FixedVec body = pose.position, at = cam_View.pose.position;
     const std::optional<FixedVec>& killer = cam_View.killer;
-    if (math_Length2D(body.x - at.x, body.y - at.y) < FIXED_ONE / 2) {
-        FixedPose back{body + FixedVec{0, 0, FIXED_ONE}, killer ? HeadingOf(*killer - body) : pose.yaw, -0x10000000, 0};
-        at = math_PointAhead(back, -3 * FIXED_ONE);
-        geo_ClipSegmentToWorld(target, back.position, &at);
-        at = at + FixedVec{(back.position.x - at.x) / 8, (back.position.y - at.y) / 8, (back.position.z - at.z) / 8};
-        at = KeepOffWalls(at);
-    }
+    if (math_Length2D(body.x - at.x, body.y - at.y) < FIXED_ONE / 2)
+        at = FindPlaceToWatch(target, body, killer ? HeadingOf(*killer - body) : pose.yaw);
     Angle pitch = PitchOf(body - at);
     if (killer) pitch += (PitchOf(*killer - at) - pitch) / 2;
     cam_View.pose = {at, HeadingOf(body - at), pitch, 0};
