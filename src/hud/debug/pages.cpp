@@ -10,6 +10,7 @@
 #include "hud/debug/scriptpages.h"
 #include "missions/events.h"
 #include "missions/wac/program.h"
+#include "render/models/graphics.h"
 #include "render/queue/queue.h"
 #include "vehicles/ai/states/states.h"
 #include "world/env/environment.h"
@@ -65,6 +66,9 @@ void EnvironmentPage() {
     page.Number("Rain", Percent(e.Rain.current), "%");
     page.Number("Overcast", Percent(e.Overcast.current), "%");
     page.Number("Complexity", RenderQueue::GetStat(/*primitives*/ 1));
+    int vertexBytes, indexBytes;
+    modelgpm_GetGeometryBytes(&vertexBytes, &indexBytes);
+    page.Number("Models", (vertexBytes + indexBytes) / 1024, " kB");
     page.Number("DCB", dcb_GetCount(POOL_PEOPLE) + dcb_GetCount(POOL_MOVING) + dcb_GetCount(POOL_STATIC));
     page.Number("Num Events", mission_Header.event_count);
     page.Text("Fired", FiredEvents());

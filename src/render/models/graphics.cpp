@@ -168,6 +168,3 @@ void modelgpm_GetGeometryBytes(int* vertexBytes, int* indexBytes) {
         }
     });
 }
-
-void modelgpm_GetVideoBufferBytes(int* vertexBytes, int* indexBytes) { *vertexBytes = *indexBytes = 0; }
-void modelgpm_GetSystemBufferBytes(int* vertexBytes, int* indexBytes) { *vertexBytes = *indexBytes = 0; }

@@ -10,15 +10,6 @@
 
 static GMaterial* vignette;
 
-static void DrawQuad(float left, float top, float right, float bottom, uint32_t color, GMaterial* material) {
-    GhwVertex2D v[] = {{left, top, 0.5f, 1, color, 0, 0, 0, 0, 0},
-                       {right, top, 0.5f, 1, color, 0, 1, 0, 0, 0},
-                       {left, bottom, 0.5f, 1, color, 0, 0, 1, 0, 0},
-                       {right, bottom, 0.5f, 1, color, 0, 1, 1, 0, 0}};
-    if (material) Ghw::SelectMaterial(material, MODE_OVER_ALL);
-    Ghw::DrawPrimitive(PT_TRIANGLESTRIP, v, 4);
-}
-
 void render_DrawScreenTint(uint32_t color, int mode) {
     GpuRect r;
     Ghw::GetViewportRect(&r);
@@ -26,13 +17,14 @@ void render_DrawScreenTint(uint32_t color, int mode) {
                               Ghw::GetDefaultMaterial(MATERIAL_BLENDED), vignette};
     bool known = mode >= 0 && mode <= TINT_VIGNETTE;
     if (known && !materials[mode]) return;
-    DrawQuad(static_cast<float>(r.left), static_cast<float>(r.top), static_cast<float>(r.right),
-             static_cast<float>(r.bottom), color, known ? materials[mode] : nullptr);
-}
-
-void render_DrawScreenQuad(int left, int top, int right, int bottom, uint32_t color) {
-    DrawQuad(static_cast<float>(left), static_cast<float>(top), static_cast<float>(right), static_cast<float>(bottom),
-             color, Ghw::GetDefaultMaterial(MATERIAL_MULTIPLIED));
+    if (known) Ghw::SelectMaterial(materials[mode], MODE_OVER_ALL);
+    auto left = static_cast<float>(r.left), top = static_cast<float>(r.top), right = static_cast<float>(r.right),
+         bottom = static_cast<float>(r.bottom);
+    GhwVertex2D v[] = {{left, top, 0.5f, 1, color, 0, 0, 0, 0, 0},
+                       {right, top, 0.5f, 1, color, 0, 1, 0, 0, 0},
+                       {left, bottom, 0.5f, 1, color, 0, 0, 1, 0, 0},
+                       {right, bottom, 0.5f, 1, color, 0, 1, 1, 0, 0}};
+    Ghw::DrawPrimitive(PT_TRIANGLESTRIP, v, 4);
 }
 
 void render_LoadVignette() {

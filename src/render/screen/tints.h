@@ -1,6 +1,5 @@
-// Colours over the whole picture (a hit's flash, blood, a glare), darkened rectangles, and the labels that hang over
-// marked objects. Drawn by the frame after the world.
-// The game itself does not call render_DrawScreenQuad.
+// Colours over the whole picture (a hit's flash, blood, a glare), and the labels that hang over marked objects. Drawn
+// by the frame after the world.
 #pragma once
 #include <cstdint>
 
@@ -11,9 +10,8 @@ enum TintMode {
     TINT_GLARE = 1,
     TINT_BLEND = 2,
     TINT_VIGNETTE = 3
-};                                                                                      // others: the current material
-void render_DrawScreenTint(uint32_t color, int mode);                                   // 0xAARRGGBB
-void render_DrawScreenQuad(int left, int top, int right, int bottom, uint32_t color);   // multiplies the picture
+};                                                      // others: the current material
+void render_DrawScreenTint(uint32_t color, int mode);   // 0xAARRGGBB
 
 void render_LoadVignette();   // with the graphics modules
 void render_FreeVignette();
