@@ -71,6 +71,11 @@ static void TestVideo() {
         cfg_Settings.video_width = first.mode.width;
         cfg_Settings.video_height = first.mode.height;
     }
+}
+
+// Which of the common modes the menu offers; the screen may be another one than last time.
+static void TestModes() {
+    cfg_Settings.hw3d_modes = 0;
     for (size_t i = 0; i < std::size(MODE_KEYS); ++i) {
         int width, height;
         bool fits = std::sscanf(MODE_KEYS[i], "hw3d_res%dx%d", &width, &height) == 2 &&
@@ -88,6 +93,7 @@ bool main_OpenGraphics(bool firstStart) {
     if (firstStart) TestVideo();
     gfx_Manager.requestedAaMode = cfg_Settings.antialias_mode;
     if (!gfx_Manager.SetDisplayMode(cfg_Settings.video_width, cfg_Settings.video_height)) return false;
+    TestModes();
     gfx_Manager.SizeBufferPools();
     gfx_Manager.CreateDeviceObjects();
     return true;

@@ -42,10 +42,10 @@ static void AddMode(int width, int height) {
 static void FindModes() {
     GhwDisplayMode modes[MOST_MODES];
     display.listed.assign(modes, modes + Ghw::EnumDisplayModes(modes, MOST_MODES));
-    for (const char* key : MODE_KEYS) {
-        int width = 0, height = 0;
-        if (std::sscanf(key, "hw3d_res%dx%d", &width, &height) != 2 || width < MENU_GRID_WIDTH) continue;
-        if (width <= gfx_Manager.desktopWidth && height <= gfx_Manager.desktopHeight) AddMode(width, height);
+    for (size_t i = 0; i < std::size(MODE_KEYS); ++i) {
+        int width, height;
+        bool known = std::sscanf(MODE_KEYS[i], "hw3d_res%dx%d", &width, &height) == 2 && width >= MENU_GRID_WIDTH;
+        if (known && cfg_Settings.hw3d_modes >> i & 1) AddMode(width, height);
     }
     AddMode(gfx_Manager.desktopWidth, gfx_Manager.desktopHeight);
     AddMode(gfx_Manager.width, gfx_Manager.height);
