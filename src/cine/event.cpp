@@ -27,7 +27,7 @@ void CineEvent::Restart() {
 }
 
 void CineEvent::WriteFlags(std::string* out) const {
-    if (flags) *out += text_Format("\t%-15s%s\n", "FLAGS", flags & CINE_RENDER_LAST ? "RENDER_LAST" : "");
+    if (flags & CINE_RENDER_LAST) *out += text_Format("\t%-15s%s\n", "FLAGS", "RENDER_LAST");
 }
 
 void cine_DeleteEvent(CineEvent* event) {

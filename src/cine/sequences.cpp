@@ -13,10 +13,12 @@
 #include "game/text/gametext.h"
 #include "hud/feed.h"
 #include "hud/overlays/overlays.h"
+#include "hud/toolkit/draw.h"
 #include "input/input.h"
 #include "missions/events/dialogue.h"
 #include "missions/save/save.h"
 #include "server/rules/missionscore.h"
+#include "world/env/environment.h"
 #include "world/objects/dcb/persondcb.h"
 
 static CinePlayer& p = cine_Player;
@@ -30,10 +32,10 @@ static void Prepared(CineEvent* event) { event->Prepare(); }
 
 static void AddImage(int start, int ticks, const char* file, CineFade fade, uint32_t colour = 0) {
     Prepared(new CineEventImageFade(start, ticks, file, fade, /*pause=*/0, *file ? CINE_SOURCE_IMAGE : CINE_SOURCE_RGB,
-                                    colour, /*eventFlags=*/0));
+                                    colour, CINE_KEEP_SHAPE));
 }
 
-// A white flash, and the picture behind it.
+// A white flash, and the picture behind it. There is one of the day and one of the dusk.
 static void AddFlash(int start, const char* background) {
     AddImage(start, FLASH, "", CINE_FADE_IN, WHITE);
     // The picture comes first in the list, so that the flash fades over it.
@@ -42,9 +44,12 @@ static void AddFlash(int start, const char* background) {
     new CineEventLetterbox(start + 2 * FLASH, BARS, CINE_FADE_OUT, /*eventFlags=*/0);
 }
 
+// Of the virtual screen.
+static constexpr int TEXT_MARGIN = 96, TEXT_WIDTH = HUD_WIDTH - 2 * TEXT_MARGIN, TEXT_HEIGHT = 100;
+
 static void AddText(int start, float y, std::string_view text, int fadeIn = 140) {
     constexpr int FADE_OUT = 140;
-    CineEventTextFade::Box box{0, y, CINE_FONT_CONSOLE, fadeIn, FADE_OUT, 1024, 100};
+    CineEventTextFade::Box box{TEXT_MARGIN, y, CINE_FONT_CONSOLE, fadeIn, FADE_OUT, TEXT_WIDTH, TEXT_HEIGHT};
     Prepared(new CineEventTextFade(start, STAYS, CINE_TEXT_SECTION, text, box, CINE_RENDER_LAST));
 }
 
@@ -99,7 +104,7 @@ void cine_PlayEndSequence() {
 }
 
 static void BuildEpilog(int t) {
-    AddFlash(t + 1, "fq_Epil.tga");
+    AddFlash(t + 1, envState.night ? "fq_Epil.tga" : "fq_EpilD.tga");
     auto line = [t](int after, float y, std::string label, int value = -1, int total = -1) {
         new CineEventEpilogCounter(t + after, STAYS,
                                    {.label_x = 192,
@@ -150,15 +155,21 @@ void cine_ShowMissionFailed() {
     PlayEnding(EPILOG_FAILED);
 }
 
+// What a text takes beyond its first line. Lines break at blanks: a tenth of each may stay free.
+static int MoreHeight(const std::string& text) {
+    constexpr int FILLED = TEXT_WIDTH * 9 / 10;
+    return hud_MeasureText(text, text_Fonts.title).x / FILLED * hud_LineHeight(text_Fonts.title);
+}
+
 static void BuildFailedScreen(int t) {
     constexpr int LINE = 32;   // of the virtual screen, and the ticks between two
-    AddFlash(t + 249, "fq_Epil2.tga");
+    AddFlash(t + 249, envState.night ? "fq_Epil2.tga" : "fq_Epil2D.tga");
     int start = t + 345;
     AddText(start, 120, text_GetGameString("Overlays", "STROVER_MISSION_FAILED"), /*fadeIn=*/100);
     float y = 230;
-    if (!overlay_GetFailureText().empty()) {
-        AddText(start, y, overlay_GetFailureText());
-        y += LINE;
+    if (const std::string& why = overlay_GetFailureText(); !why.empty()) {
+        AddText(start, y, why);
+        y += static_cast<float>(LINE + MoreHeight(why));
     }
     bool hasSaves = overlay_CountSaves() > 0;
     for (int slot = 1; hasSaves && slot <= std::ssize(hud_Feed.saves); ++slot, y += LINE) {

@@ -30,12 +30,13 @@ SHOT(cine_home_ride) { return DrawOpening("tarn3.bms", 420); }
 SHOT(cine_home_guard) { return DrawOpening("tarn3.bms", 620); }
 SHOT(cine_home_player) { return DrawOpening("tarn3.bms", 900); }
 
-static Picture DrawEnd(const char* mission, int winner, int ticks, int width = 1024, int height = 768) {
+static Picture DrawEnd(const char* mission, int winner, int ticks, int width = 1024, int height = 768,
+                       const std::string& text = {}) {
     constexpr int DRAWN_EVERY = 20;
     PlayedGame game(mission, width, height);
     game.Play(100);
-    if (winner != 1) overlay_SetFailureText("You have shot a villager.");
-    if (winner == 1) overlay_SetDirectiveText("The village is safe.", /*won=*/true);
+    if (winner != 1) overlay_SetFailureText(text.empty() ? "You have shot a villager." : text);
+    if (winner == 1) overlay_SetDirectiveText(text.empty() ? "The village is safe." : text, /*won=*/true);
     server_GameOver(winner);
     for (int tick = 0; tick < ticks; tick += DRAWN_EVERY) {
         game.Play(DRAWN_EVERY);
@@ -46,8 +47,15 @@ static Picture DrawEnd(const char* mission, int winner, int ticks, int width = 1
 
 SHOT(cine_won) { return DrawEnd("tarn1.bms", 1, 1000); }
 SHOT(cine_won_wide) { return DrawEnd("tarn1.bms", 1, 1000, 1280, 720); }
+SHOT(cine_won_dusk) { return DrawEnd("tarn2.bms", 1, 1000, 1280, 720); }
 SHOT(cine_lost) { return DrawEnd("tarn1.bms", 2, 1000); }
 SHOT(cine_lost_wide) { return DrawEnd("tarn1.bms", 2, 1000, 1280, 720); }
+SHOT(cine_lost_dusk) { return DrawEnd("tarn2.bms", 2, 1000, 1280, 720); }
+static const std::string LONG_TEXT =
+    "The village is safe, the harbour is yours, the pilot sits by the fire and tells of "
+    "the night in the farm's cellar, and nobody asks any more who left the gate open.";
+SHOT(cine_won_text) { return DrawEnd("tarn1.bms", 1, 1000, 1024, 768, LONG_TEXT); }
+SHOT(cine_lost_text) { return DrawEnd("tarn1.bms", 2, 1000, 1024, 768, LONG_TEXT); }
 // As the mission's last event has it: the helicopter comes from the sea, where it waits.
 static Picture DrawEnding(int ticks) {
     constexpr int HELICOPTER = 1303, ABOVE_THE_PAD = 2;

@@ -5,6 +5,8 @@
 #include "missions/save/save.h"
 #include "server/rules/gameover.h"
 #include "support/game.h"
+#include "support/sound.h"
+#include <algorithm>
 #include <gtest/gtest.h>
 
 static bool IsRead(std::string_view text) {
@@ -38,4 +40,20 @@ TEST(Epilog, NamesTheResultOfTheMissionAfterALoadToo) {
     game.Play(130);
     EXPECT_FALSE(IsRead("The village is safe.")) << "it was that of the game before";
     save_DeleteAll();
+}
+
+TEST(Epilog, ANumberThatCountsUpIsHeardThoughTheMissionIsMuted) {
+    SoundRecorder recorder;
+    PlayedGame game("tarn1.bms", 0, 0);
+    game.Play(10);
+    server_GameOver(1);
+    game.Play(130);
+    new CineEventEpilogCounter(cine_Player.tick + 1, 100, {.label = "Points", .target = 30, .step = 10}, 0);
+    std::vector<std::string> heard;
+    for (int tick = 0; tick < 20; ++tick) {
+        recorder.Play(game, 1);
+        for (const char* set : {"PU_CSCREEN_BUTN", "TEXT_END"})
+            if (test_IsSounding(set) && !std::ranges::count(heard, set)) heard.emplace_back(set);
+    }
+    EXPECT_EQ(heard, (std::vector<std::string>{"PU_CSCREEN_BUTN", "TEXT_END"}));
 }

@@ -8,6 +8,7 @@
 #include "gfx/ghw/texture/texture.h"
 #include "gfx/image/image.h"
 #include "gfx/image/tiledimage.h"
+#include "hud/toolkit/draw.h"
 #include <algorithm>
 
 static constexpr int IMAGE_MODE = MODE_COLOR_PRODUCT | MODE_ALPHA_VERTEX | MODE_BLENDED | MODE_OVER_ALL;
@@ -76,10 +77,21 @@ void CineEventImageFade::Update() {
                                           : 1;
 }
 
+// The screen, and as much beyond it as the picture is larger. Where the end screens' lines begin nothing moves: the
+// title above them is painted.
+static GpuRect CoverInShape(const GpuRect& screen) {
+    constexpr float LINES_X = 192.0f / HUD_WIDTH, LINES_Y = 160.0f / HUD_HEIGHT;
+    int width = screen.right - screen.left, height = screen.bottom - screen.top;
+    int moreWidth = std::max(height * 16 / 9 - width, 0), moreHeight = std::max(width * 9 / 16 - height, 0);
+    int left = screen.left - static_cast<int>(static_cast<float>(moreWidth) * LINES_X);
+    int top = screen.top - static_cast<int>(static_cast<float>(moreHeight) * LINES_Y);
+    return {left, top, left + width + moreWidth, top + height + moreHeight};
+}
+
 void CineEventImageFade::Draw() {
     GpuRect screen;
     Ghw::GetViewportRect(&screen);
-    DrawPicture(image_, screen, alpha_);
+    DrawPicture(image_, flags & CINE_KEEP_SHAPE ? CoverInShape(screen) : screen, alpha_);
 }
 
 void CineEventImageFade::Release() { FreePicture(&image_); }

@@ -1,6 +1,5 @@
 // Cinematic events that draw text: typed out, faded in and out, and the epilog's counting lines.
 // Places are on the virtual screen of 1024 x 768.
-// The game itself makes no CineEventEpilogCounterFont.
 #pragma once
 #include "cine/event.h"
 
@@ -59,7 +58,8 @@ private:
     float alpha_ = 0;
 };
 
-// A line of the epilog: a label, "value" or "value/total", and a number that counts up to its target.
+// A line of the epilog: a label, "value" or "value/total", and a number that counts up to its target. A label alone
+// wraps before the place of the value.
 class CineEventEpilogCounter : public CineEvent {
 public:
     struct Line {
@@ -76,23 +76,7 @@ public:
 
     Line line;
 
-protected:
-    bool HasColumn() const;   // it counts
-    bool Count();             // true: it has just taken a step
-    void DrawLine(int font, uint32_t colour) const;
-    int current_ = 0, delay_ = 0;
-};
-
-class CineEventEpilogCounterFont : public CineEventEpilogCounter {
-public:
-    CineEventEpilogCounterFont(int startTick, int ticks, Line line, int fontChoice, uint32_t rgb, uint32_t eventFlags);
-    void Update() override;
-    void Draw() override;
-
-    int font;   // CineFont
-    uint32_t colour, base_colour;
-
 private:
-    void Pulse();
-    bool to_white_ = true;
+    bool HasColumn() const;   // it counts
+    int current_ = 0, delay_ = 0;
 };

@@ -24,6 +24,7 @@
 #include "world/objects/seats/places.h"
 #include <algorithm>
 #include <gtest/gtest.h>
+#include <utility>
 
 static constexpr int WIDTH = 640, HEIGHT = 480;   // the death screen is opened by a frame
 
@@ -239,6 +240,16 @@ TEST(Screens, TheDeadChooseWhereTheyComeBack) {
     program.Click(program.InRow("SPAWNPOINTS_LIST", 4));
     program.Tick(20);
     EXPECT_TRUE(IsDead());
+
+    // The marked line is the same place when one above it is lost.
+    auto* places = program.Find<_ListWnd>("SPAWNPOINTS_LIST");
+    places->SelectItem(2);
+    const int team = std::exchange(dcb_GetInsertionPoint(1)->team, 0), marked = places->GetSelectedValue();
+    program.Tick(5);
+    EXPECT_EQ(places->GetFirstSelected(), 1);
+    EXPECT_EQ(places->GetSelectedValue(), marked);
+    dcb_GetInsertionPoint(1)->team = static_cast<int8_t>(team);
+    program.Tick(5);
 
     // With the button held until the player is back.
     program.MoveTo(program.InRow("SPAWNPOINTS_LIST", 2));

@@ -6,6 +6,8 @@
 #include "hud/map/batch.h"
 #include "hud/messageline.h"
 #include "menu/core/gamemenu.h"
+#include "menu/screens/cmap/cmap.h"
+#include "menu/widgets/lists/list.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "server/rules/teams.h"
@@ -91,15 +93,28 @@ TEST(CommandMap, WhatALeaderDoesReachesTheFireTeam) {
     party_Click(party, leader, "ADDTO_FIRETEAM_B");
     EXPECT_TRUE(party.Until([&] { return vic.HasRead("You are now in Fire Team B."); }, 5));
 
+    auto order = [&] { return vic.Ask([] { return std::string(hud_GetOrdersLine(1)); }); };
+    ASSERT_NO_FATAL_FAILURE(party_Click(party, leader, "RADIO_TAB_ORDERS"));
+    leader.Ask([] {
+        _ListWnd* places = CMAP.FindList("LOCATION");
+        places->SelectItem(places->GetItemCount() - 1);
+    });
+    party_Click(party, leader, "NEW_ORDER");
+    EXPECT_TRUE(party.Until([&] { return order() == "Fire Team B-Go to-Vic"; }, 5)) << order();
+
     ASSERT_NO_FATAL_FAILURE(PlaceWaypoint(party, leader, WIDE, {140, 290}));
     ASSERT_TRUE(party.Until([&] { return LookForWaypoint(vic).count == 1; }, 5));
     FixedVec there = LookForWaypoint(leader).position, arrived = LookForWaypoint(vic).position;
     EXPECT_TRUE(arrived.x == there.x && arrived.y == there.y);
 
+    // An order that is taken up again means the same, though there is one more place to go to.
     ASSERT_NO_FATAL_FAILURE(party_Click(party, leader, "RADIO_TAB_ORDERS"));
-    party_Click(party, leader, "NEW_ORDER");
-    auto order = [&] { return vic.Ask([] { return std::string(hud_GetOrdersLine(1)); }); };
-    EXPECT_TRUE(party.Until([&] { return order() == "Fire Team B-Go to-Holt"; }, 5)) << order();
+    party_Click(party, leader, "CURRENT_ORDERS", InRow(0, 100));
+    EXPECT_EQ(leader.Ask([] {
+        const _ListWnd* places = CMAP.FindList("LOCATION");
+        return std::string(places->GetItemText(places->GetFirstSelected()));
+    }),
+              "Vic");
     party_Click(party, leader, "CURRENT_ORDERS", InRow(0, 17));
     EXPECT_TRUE(party.Until([&] { return order().empty(); }, 5)) << order();
 

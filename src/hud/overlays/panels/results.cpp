@@ -141,8 +141,14 @@ void overlay_DrawResults() {
     font.xScale = font.yScale = std::min(hud_UnitsToPixels(1.2f), 1.0f);
     std::vector<ResultLine> lines = overlay_GetResultLines();
     lines.push_back({lines.back().y + 64, overlay_GetNextGameText()});
-    for (const ResultLine& line : lines)   // players' names are in them
-        hud_DrawText({512, line.y}, text_Literal(line.text), font, game_TextColour(), ALIGN_CENTRED);
+    for (const ResultLine& line : lines) {
+        constexpr int MOST_WIDTH = 960;
+        const std::string text = text_Literal(line.text);   // players' names are in them
+        FontHandle fitting = font;
+        if (int width = hud_MeasureText(text, font).x; width > MOST_WIDTH)
+            fitting.xScale = fitting.yScale = font.xScale * MOST_WIDTH / static_cast<float>(width);
+        hud_DrawText({512, line.y}, text, fitting, game_TextColour(), ALIGN_CENTRED);
+    }
 }
 
 void overlay_DrawEndOfGame() {

@@ -25,7 +25,7 @@ namespace {
 struct Order {
     int group = 0;
     std::string text;
-    int chosen[std::size(LISTS)] = {};   // the items
+    ListItemData chosen[std::size(LISTS)];   // the items: their places change with who follows the player
 };
 }   // namespace
 static std::vector<Order> orders;   // one for each row of the table, whose value is the group
@@ -101,9 +101,9 @@ static bool Compose(Order* order) {
     for (size_t i = 0; i < std::size(LISTS); ++i) {
         const _ListWnd* list = CMAP.FindList(LISTS[i]);
         if (!list || !list->CountSelected()) return false;
-        order->chosen[i] = list->GetFirstSelected();
+        order->chosen[i] = *list->GetSelectedData();
         if (i == 0) order->group = list->GetSelectedValue();
-        if (i < FIRST_OPTIONAL_LIST || order->chosen[i]) order->text += (i ? "-" : "") + ItemText(*list);
+        if (i < FIRST_OPTIONAL_LIST || list->GetFirstSelected()) order->text += (i ? "-" : "") + ItemText(*list);
     }
     order->text.resize(std::min(order->text.size(), ORDER_MOST));
     return true;
@@ -129,8 +129,12 @@ static void OnNewOrder(MenuEvent, const WindowEvent&, int) {
 }
 
 static void LoadAgain(const Order& order) {
-    for (size_t i = 0; i < std::size(LISTS); ++i)
-        if (_ListWnd* list = CMAP.FindList(LISTS[i])) list->SelectItem(order.chosen[i]);
+    for (size_t i = 0; i < std::size(LISTS); ++i) {
+        _ListWnd* list = CMAP.FindList(LISTS[i]);
+        if (!list) continue;
+        list->SelectItemByData(order.chosen[i]);
+        if (!list->CountSelected()) list->SelectItem(0);   // they are gone
+    }
 }
 
 static void OnOrderCell(MenuEvent event, const WindowEvent& data, int) {

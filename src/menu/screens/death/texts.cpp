@@ -101,10 +101,11 @@ static void UpdateList() {
     list->Show(true);
     std::vector<SpawnLine> lines = SpawnLines();
     if (Holds(*list, lines)) return;
-    int selected = list->GetFirstSelected(), firstRow = list->GetFirstRow();
+    int marked = list->GetSelectedValue(), firstRow = list->GetFirstRow();
     list->DeleteItem(LIST_ALL);
     for (const SpawnLine& line : lines) list->InsertItemValue(line.text, line.value);
-    list->SelectItem(selected < list->GetItemCount() ? selected : 0);
+    list->SelectItemByValue(marked);
+    if (!list->CountSelected()) list->SelectItem(0);
     list->ScrollTo(std::min(firstRow, list->GetItemCount() - 1));
 }
 

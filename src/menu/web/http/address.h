@@ -4,9 +4,10 @@
 #include <string>
 #include <string_view>
 
-// "http://host:port/path;parameters?query#fragment". The last three keep their first character.
+// "http://host:port/path;parameters?query#fragment". The last two keep their first character; the fragment is for
+// browsers, and no server is asked for it.
 struct WebUrl {
-    std::string scheme, host, port, path, parameters, query, fragment;
+    std::string scheme, host, port, path, parameters, query;
 
     bool IsRelative() const { return !path.starts_with('/'); }
 };
