@@ -213,10 +213,6 @@ void snd_ExpireBanks(int seconds) {
     for (SndTrigBank& bank : banks) sndtrig_ExpireBank(&bank, seconds);
 }
 
-void snd_FreeIdleSamples() {
-    for (SndTrigBank& bank : banks) sndtrig_FreeIdleEntrySamples(&bank);
-}
-
 AudioSample* snd_LoadSample(std::string_view fileName) {
     if (game_DebugFlags & DEBUG_PRINT_SAMPLES) hud_AddSystemMessage(fileName, -1, LOG_TICKS);
     const char* fault = nullptr;

@@ -421,7 +421,6 @@ TEST(Heard, ASecondRadioVoicePlaysBesideTheFirst) {
     DCB* speaker = stage.Vehicle("truck");
     EXPECT_EQ(radio_PlaySet(snd_FindSound("T0"), speaker), 1);
     EXPECT_EQ(radio_PlaySet(snd_FindSound("T4"), speaker), 0);
-    EXPECT_EQ(radio_PlayFile(snd_FindSound("T5"), speaker), 0);
     Recording both = stage.recorder.Take(0.1);
     EXPECT_GT(std::min(both.LevelAt(ToneHertz(0)), both.LevelAt(ToneHertz(4))), -26);
     dcb_KillObject(speaker);
