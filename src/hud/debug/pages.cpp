@@ -130,6 +130,15 @@ std::string LanePeaks(int first, int end) {
     return text;
 }
 
+// As "reverb.def" has it, but with all gains on one line: A, their extensions, B and C.
+void PrintReverb(PageLines* page) {
+    ReverbPreset r = mix_GetActiveReverb();
+    auto pair = [](const uint16_t(&gains)[2]) { return text_Format(" %03i %03i", gains[0] / 257, gains[1] / 257); };
+    page->Line(text_Format("Reverb %i", aud_GetReverbPreset()));
+    page->Line(pair(r.gains_a) + pair(r.extensions) + pair(r.gains_b) + pair(r.gains_c) +
+               text_Format(", delays %i and %i frames", -r.delay_a, -r.delay_b));
+}
+
 // The segment that is being read, and where the script stands that chose it: the last line that ran, among others.
 void PrintMusic(PageLines* page) {
     constexpr int LINES_ABOVE = 5, COLUMNS = 3, COLUMN = 150;
@@ -157,6 +166,7 @@ void SoundPage() {
     page.Line(LanePeaks(0, SPEAKER_LANES));
     page.Line("Effects");
     page.Line(LanePeaks(SPEAKER_LANES, PEAK_LANES));
+    PrintReverb(&page);
     PrintMusic(&page);
 }
 
