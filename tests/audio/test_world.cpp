@@ -23,6 +23,7 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/mission/tables.h"
+#include "worldrender/effects/marks/glass.h"
 #include <filesystem>
 #include <gtest/gtest.h>
 
@@ -478,6 +479,19 @@ TEST(Heard, StancesDeathThunderAndEveryVoiceLine) {
     person_Hurt(guard, guard->health, /*deathState=*/0);
     stage.game.Play(1);
     EXPECT_TRUE(test_IsSounding(std::string(snd_VoiceSetName(guard)) + "_DEATH_K")) << "and he does not cry out";
+}
+
+TEST(Heard, ABlastSmashesWindows) {
+    Stage stage;
+    DCB* house = dcb_FindBySsn(HOUSE_SSN);
+    FixedVec inside = house->pose.position + FixedVec{0, 0, FIXED_ONE};
+    stage.game.Play(1);
+    glass_OnBlast(house, inside, FIXED_ONE, "GLASS2");
+    stage.game.Play(20);
+    EXPECT_FALSE(test_IsSounding("GLASS_SMASH")) << "no pane is so near";
+    glass_OnBlast(house, inside, 8 * FIXED_ONE, "GLASS2");
+    stage.game.Play(20);   // the sound travels
+    EXPECT_TRUE(test_IsSounding("GLASS_SMASH"));
 }
 
 TEST(Heard, CalmMusicBreathesAndIsLongInComingAgain) {
