@@ -31,10 +31,6 @@ void snd_ExpireBanks(int seconds);   // those of sets that were not played for s
 // What banks and radio load their samples with. A file that fails is reported once in a mission.
 AudioSample* snd_LoadSample(std::string_view fileName);
 
-// Plays every set of the banks, one in six ticks, to bring the samples into memory.
-enum WarmUpMode { WARM_UP_END = 0, WARM_UP_START = 1, WARM_UP_STEP = 2 };
-void snd_WarmUp(int mode);
-
 // The running expansion's, or the game's own.
 enum MusicUse { MUSIC_FOR_MENUS, MUSIC_FOR_MISSIONS };
 struct MusicFiles {

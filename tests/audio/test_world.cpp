@@ -197,22 +197,16 @@ TEST(Heard, TheBanksHaveWhatTheProgramAndTheProfilesAskFor) {
     }
 }
 
-TEST(Heard, AnExpansionsBankComesFirstAndAWarmUpPlaysEverySixthTick) {
+TEST(Heard, AnExpansionsBankComesFirst) {
     Stage stage;
     stage.Empty();
     snd_UnloadBanks();
-    PlannedBank own{.entries = {{"T3", "T3.wav"}}, .sets = {{"THUNDER", {{{0}}}}, {"SECOND", {{{0}}}}}};
+    PlannedBank own{.entries = {{"T3", "T3.wav"}}, .sets = {{"THUNDER", {{{0}}}}}};
     file_Replace("moreL.sbk", make_BankFile(own));
     game_Start.expansion = "more";
     snd_LoadBanks();
     game_Start.expansion.clear();
     EXPECT_STREQ(snd_FindSound("THUNDER")->layers[0].members[0].entry->name, "T3");
-
-    snd_WarmUp(WARM_UP_START);
-    for (int tick = 1; tick <= 7; ++tick) {
-        snd_TickCooldowns();
-        EXPECT_EQ(aud_CountSampleUses(snd_FindSound("SECOND")->layers[0].members[0].entry->sample), tick < 7 ? 1 : 2);
-    }
 }
 
 TEST(Heard, DialogueFollowsItsVolumeSetting) {

@@ -87,7 +87,6 @@ void sndtrig_CloseBank(SndTrigBank* bank) {
     sndtrig_FreeSets(bank);
     sndtrig_FreeEntrySamples(bank);
     mem_Free(bank->entries.data());
-    mem_Free(bank->triggers.data());
     mem_Free(bank->file_names.data());
     *bank = {};
 }

@@ -68,7 +68,6 @@ struct SndTrigBank {
     int group = NO_GROUP;   // of its blocks of memory
     std::span<SndTrigEntry> entries;
     std::span<SndTrigSet> sets;
-    std::span<uint8_t> triggers;   // kept as they are; nothing here reads them
     std::span<char> file_names;
 };
 
