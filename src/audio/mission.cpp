@@ -34,16 +34,9 @@
 namespace {
 
 constexpr int MEMORY_CHECK_TICKS = 512, MEMORY_FULL_PERCENT = 92, EXPIRE_SECONDS = 45;
-constexpr int WARM_UP_WAIT = 5;   // steps between two sets
 
 SndTrigBank banks[MISSION_BANKS];
 std::set<std::string, NameOrder> reportedSamples;
-
-struct WarmUp {
-    int bank = MISSION_BANKS;   // beyond the last: no pass runs
-    size_t set = 0;
-    int wait = 0;
-} warmUp;
 
 void Preload(const WeaponDef& weapon) {
     for (SndTrigSet* set : {weapon.head_sound, weapon.fireloop_sound, weapon.trailoff_sound})
@@ -59,20 +52,6 @@ void Preload(const AmmoDef& ammo) {
     sndtrig_LoadSetSamples(ammo.launch_sound);
     sndtrig_LoadSetSamples(ammo.kz_sound);
     for (const auto& [tag, effect] : ammo.effects) sndtrig_LoadSetSamples(effect.sound);
-}
-
-void StepWarmUp() {
-    if (warmUp.bank == MISSION_BANKS) return;
-    if (warmUp.wait > 0) {
-        --warmUp.wait;
-        return;
-    }
-    std::span<SndTrigSet> sets = banks[warmUp.bank].sets;
-    if (warmUp.set < sets.size()) {
-        snd_Play2DEx(&sets[warmUp.set++], 0, DIRECTION_AHEAD);
-        warmUp.wait = WARM_UP_WAIT;
-    }
-    if (warmUp.set >= sets.size()) warmUp = {warmUp.bank + 1, 0, warmUp.wait};
 }
 
 }   // namespace
@@ -197,7 +176,6 @@ void snd_ClearMission() {
 void snd_UnloadBanks() {
     snd_StopAllLoops();
     snd_ClearQueues();
-    snd_WarmUp(WARM_UP_END);
     for (SndTrigBank& bank : banks) sndtrig_CloseBank(&bank);
     reportedSamples.clear();
     // Both now find nothing, and so point into no bank.
@@ -213,10 +191,6 @@ void snd_ExpireBanks(int seconds) {
     for (SndTrigBank& bank : banks) sndtrig_ExpireBank(&bank, seconds);
 }
 
-void snd_FreeIdleSamples() {
-    for (SndTrigBank& bank : banks) sndtrig_FreeIdleEntrySamples(&bank);
-}
-
 AudioSample* snd_LoadSample(std::string_view fileName) {
     if (game_DebugFlags & DEBUG_PRINT_SAMPLES) hud_AddSystemMessage(fileName, -1, LOG_TICKS);
     const char* fault = nullptr;
@@ -225,11 +199,4 @@ AudioSample* snd_LoadSample(std::string_view fileName) {
     if (!sample && reportedSamples.emplace(fileName).second)
         log_Problem("%s: the sound cannot be played: %s", text_Printable(fileName).c_str(), fault);
     return sample;
-}
-
-void snd_WarmUp(int mode) {
-    if (mode == WARM_UP_STEP)
-        StepWarmUp();
-    else
-        warmUp = {.bank = mode == WARM_UP_START ? 0 : MISSION_BANKS};
 }

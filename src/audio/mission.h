@@ -1,7 +1,6 @@
 // A mission's sound from start to end: owns the six banks, and holds what the game loop calls, in its order.
 // Banks load without a sound device too, because weapons and items point at their sets; samples load when needed.
 // Safe without a device.
-// The game itself does not call snd_FreeIdleSamples.
 #pragma once
 #include <string>
 #include <string_view>
@@ -28,14 +27,9 @@ void snd_UnloadBanks();
 
 void snd_FlushBanks();               // frees all samples
 void snd_ExpireBanks(int seconds);   // those of sets that were not played for so long
-void snd_FreeIdleSamples();          // those that no channel plays
 
 // What banks and radio load their samples with. A file that fails is reported once in a mission.
 AudioSample* snd_LoadSample(std::string_view fileName);
-
-// Plays every set of the banks, one in six ticks, to bring the samples into memory.
-enum WarmUpMode { WARM_UP_END = 0, WARM_UP_START = 1, WARM_UP_STEP = 2 };
-void snd_WarmUp(int mode);
 
 // The running expansion's, or the game's own.
 enum MusicUse { MUSIC_FOR_MENUS, MUSIC_FOR_MISSIONS };

@@ -23,6 +23,7 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/mission/tables.h"
+#include "worldrender/effects/marks/glass.h"
 #include <filesystem>
 #include <gtest/gtest.h>
 
@@ -196,22 +197,16 @@ TEST(Heard, TheBanksHaveWhatTheProgramAndTheProfilesAskFor) {
     }
 }
 
-TEST(Heard, AnExpansionsBankComesFirstAndAWarmUpPlaysEverySixthTick) {
+TEST(Heard, AnExpansionsBankComesFirst) {
     Stage stage;
     stage.Empty();
     snd_UnloadBanks();
-    PlannedBank own{.entries = {{"T3", "T3.wav"}}, .sets = {{"THUNDER", {{{0}}}}, {"SECOND", {{{0}}}}}};
+    PlannedBank own{.entries = {{"T3", "T3.wav"}}, .sets = {{"THUNDER", {{{0}}}}}};
     file_Replace("moreL.sbk", make_BankFile(own));
     game_Start.expansion = "more";
     snd_LoadBanks();
     game_Start.expansion.clear();
     EXPECT_STREQ(snd_FindSound("THUNDER")->layers[0].members[0].entry->name, "T3");
-
-    snd_WarmUp(WARM_UP_START);
-    for (int tick = 1; tick <= 7; ++tick) {
-        snd_TickCooldowns();
-        EXPECT_EQ(aud_CountSampleUses(snd_FindSound("SECOND")->layers[0].members[0].entry->sample), tick < 7 ? 1 : 2);
-    }
 }
 
 TEST(Heard, DialogueFollowsItsVolumeSetting) {
@@ -421,7 +416,6 @@ TEST(Heard, ASecondRadioVoicePlaysBesideTheFirst) {
     DCB* speaker = stage.Vehicle("truck");
     EXPECT_EQ(radio_PlaySet(snd_FindSound("T0"), speaker), 1);
     EXPECT_EQ(radio_PlaySet(snd_FindSound("T4"), speaker), 0);
-    EXPECT_EQ(radio_PlayFile(snd_FindSound("T5"), speaker), 0);
     Recording both = stage.recorder.Take(0.1);
     EXPECT_GT(std::min(both.LevelAt(ToneHertz(0)), both.LevelAt(ToneHertz(4))), -26);
     dcb_KillObject(speaker);
@@ -479,6 +473,19 @@ TEST(Heard, StancesDeathThunderAndEveryVoiceLine) {
     person_Hurt(guard, guard->health, /*deathState=*/0);
     stage.game.Play(1);
     EXPECT_TRUE(test_IsSounding(std::string(snd_VoiceSetName(guard)) + "_DEATH_K")) << "and he does not cry out";
+}
+
+TEST(Heard, ABlastSmashesWindows) {
+    Stage stage;
+    DCB* house = dcb_FindBySsn(HOUSE_SSN);
+    FixedVec inside = house->pose.position + FixedVec{0, 0, FIXED_ONE};
+    stage.game.Play(1);
+    glass_OnBlast(house, inside, FIXED_ONE, "GLASS2");
+    stage.game.Play(20);
+    EXPECT_FALSE(test_IsSounding("GLASS_SMASH")) << "no pane is so near";
+    glass_OnBlast(house, inside, 8 * FIXED_ONE, "GLASS2");
+    stage.game.Play(20);   // the sound travels
+    EXPECT_TRUE(test_IsSounding("GLASS_SMASH"));
 }
 
 TEST(Heard, CalmMusicBreathesAndIsLongInComingAgain) {

@@ -327,15 +327,10 @@ static bool MusicScriptFile(In in) {
     return started;
 }
 
-// Before every instruction the debugger reads the whole debug record of the script, so one step is enough.
 static bool MusicDebugRecord(In in) {
-    MusicDebugWindow window;
     bool started = Music_LoadScript(in.file) && Music_StartScript("music");
-    for (int mode : {MUSIC_DEBUG_LIST, MUSIC_DEBUG_SCREEN}) {
-        Music_OpenDebugger(nullptr, mode, &window);
-        if (started) Music_DebugStep(Music_Context.position);
-    }
-    Music_CloseDebugger();
+    Music_RunScript();
+    Music_GetDebugView();
     Music_FreeScript();
     Music_FreeScriptFile();
     return started;

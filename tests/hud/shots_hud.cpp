@@ -21,6 +21,7 @@
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "net/session/quality.h"
+#include "support/sound.h"
 #include "world/objects/mission/tables.h"
 #include <algorithm>
 #include <utility>
@@ -279,6 +280,7 @@ SHOT(hud_staged_sights) {
 }
 
 SHOT(hud_debug_pages) {
+    SoundRecorder recorder;
     PlayedGame game("island.bms", 800, 600);
     OnThePath(game);
     std::vector<Picture> scenes;
@@ -286,6 +288,7 @@ SHOT(hud_debug_pages) {
          {"debug_page 1", "debug_page 2", "debug_page 3", "debug_page 4", "debug_page 10", "debug_page 13"}) {
         console_ExecuteLine(line);
         FireBurst(game, 2);
+        recorder.Play(game, 30);
         scenes.push_back(game.Draw());
     }
     dbginfo_ShowPage(0);

@@ -211,7 +211,7 @@ constexpr KeywordCase CASES[] = {
     {"V9 = wave \"radio_open.wav\" + waveready", HoldsNot},
     {"wave \"missing.wav\" V9 = waveready", Holds},   // and has ended the one before
     {"V9 = SSNwave SSN_50 \"radio_open.wav\" 40", [] { return Holds() && radio_State.speaker == Find(50); }},
-    {"V9 = SSNradio SSN_50 \"radio_open.wav\"", [] { return Holds() && radio_State.addressee == Find(50); }},
+    {"V9 = SSNradio SSN_50 \"radio_open.wav\"", [] { return Holds() && radio_State.speaker == player_Local; }},
     {"V9 = wave \"../secret.wav\" + pwave \"\"", [] { return V9() == 2; }},
     {"music 3 flash farflash quake 5",
      [] { return envState.nearStrikeTicks == 16 && envState.farStrikeTicks == 32 && envState.tremorTicks == 30; }},

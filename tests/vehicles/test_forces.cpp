@@ -130,13 +130,6 @@ TEST_F(Track, Springs) {
     v->susp_comp[0] = 600;
     EXPECT_EQ(veh_SpringRelax(v, 0), -511);
     EXPECT_EQ(veh_SpringRelax(v, 0), -89);
-
-    v->drive_speed = 1000;
-    Corners even = FlatCorners(v), uneven = even;
-    uneven[3].z -= 0x1501;
-    EXPECT_FALSE(veh_CornerSpreadCheck(v, even));
-    EXPECT_TRUE(veh_CornerSpreadCheck(v, uneven));
-    EXPECT_EQ(v->drive_speed, 500);
 }
 
 TEST_F(Track, LeanRates) {

@@ -5,6 +5,7 @@
 #include "missions/load/create.h"
 #include "missions/load/records.h"
 #include "support/missions/driven.h"
+#include "support/sound.h"
 #include "vehicles/ai/record.h"
 #include "vehicles/physics/body/box.h"
 #include "world/env/environment.h"
@@ -92,6 +93,23 @@ TEST_F(Proving, WhatTurnsOverInReverseSlidesOnThatWay) {
         EXPECT_GT(East(vehicle), 64);
         game.Put(vehicle, 20, 100, 0);
     }
+}
+
+TEST(ProvingHeard, AJeepThatRollsOverClatters) {
+    SoundRecorder recorder;
+    DrivenGame game;
+    VehicleDcb* jeep = game.Find(ITEM_JEEP);
+    game.Put(jeep, 62, -112, 0, 30);
+    game.player->pose.position = jeep->pose.position + FixedVec{0, 6 * FIXED_ONE, 0};
+    jeep->pose.roll = 60 * ANGLE_DEGREE;
+    jeep->drive_speed = jeep->velocity.x = 50 * 293;
+    int clatter = 0;
+    for (int i = 0; i < 150; ++i) {
+        recorder.Play(game, 1);
+        clatter += test_IsSounding("DEBRIS_METAL");
+    }
+    EXPECT_TRUE(jeep->overturned);
+    EXPECT_GT(clatter, 10);
 }
 
 TEST_F(Proving, AHouseStopsTheJeepAndAFenceDoesNot) {

@@ -18,7 +18,6 @@ struct AudioSample {
     uint32_t rate_step = 0;         // its rate as a share of 44,100 Hz, 16.16
     uint8_t bytes_per_sample = 2;   // 1 or 2
     uint8_t shift = 0;              // it plays so many bits softer
-    uint16_t unused = 0;
 
     uint8_t* Data() { return reinterpret_cast<uint8_t*>(this + 1); }
     const uint8_t* Data() const { return reinterpret_cast<const uint8_t*>(this + 1); }

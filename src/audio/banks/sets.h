@@ -2,7 +2,6 @@
 // distance, and starts it on a channel of the pool.
 // Owns a random generator of its own, so that what is heard never changes what happens. Main thread only.
 // Safe without a device.
-// The game itself does not call sndtrig_PickSample.
 #pragma once
 #include "audio/banks/bank.h"
 #include "audio/mixer/channels.h"
@@ -30,8 +29,7 @@ constexpr int sndtrig_GainSpread(int gain) { return gain & 255; }
 int sndtrig_PlaySet(SndTrigSet* set, const SndTrigPlayParams& params);   // 8; 0 for a null set
 int sndtrig_PlayByName(std::string_view name, const SndTrigPlayParams& params, SndTrigBank* bank);
 
-// Choose without playing, from the first layer that suits. Null leaves the outputs alone.
+// Chooses without playing, from the first layer that suits. Null leaves the outputs alone.
 AudioSample* sndtrig_PickEntry(SndTrigSet* set, uint32_t* pitch, int* volume, Fixed* range);
-SndTrigEntry* sndtrig_PickSample(SndTrigSet* set, int* volume, Fixed* range);   // loads nothing
 
 int sndtrig_LoadSetSamples(SndTrigSet* set);   // all of them; 0 for a null set

@@ -2,7 +2,6 @@
 // Owns the delayed sounds and the queue of the local player's own. Main thread only.
 // Every play accepts a null set and a missing sound device; it then does nothing and returns 0.
 // Safe without a device.
-// The game itself does not call snd_Play3DAtVolume.
 #pragma once
 #include "audio/game/named.h"
 #include "core/math/fixed.h"
@@ -33,7 +32,6 @@ int snd_Play2DEx(SndTrigSet* set, Fixed distance, int direction);
 int snd_Play3D(SndTrigSet* set, FixedVec position, DCB* owner);
 int snd_Play3DVolume(SndTrigSet* set, FixedVec position, DCB* owner, int volume);
 int snd_Play3DAt(SndTrigSet* set, FixedVec position);   // without an owner
-int snd_Play3DAtVolume(SndTrigSet* set, FixedVec position, int volume);
 
 enum DelayedSoundFlag {
     DELAYED_AT_POSITION = 0,

@@ -3,36 +3,31 @@
 #include "audio/music/script/script.h"
 #include "audio/music/stream.h"
 #include "audio/output.h"
+#include "core/text/format.h"
 #include <algorithm>
 #include <bit>
 
 namespace {
 
 constexpr int32_t FULL = 255 << 16;
-constexpr int NO_FADE_OUT = 0x8000;
 
 struct Playing {
     bool on = false;
     uint32_t segment = 0;
     int32_t volume = FULL, level = FULL, target = FULL;   // 16.16, up to 255
-    int32_t level_step = 0, fade_out = 0;                 // with each block
+    int32_t level_step = 0;                               // with each block
+    int32_t echo = 0;
 } playing;
 
 MusicStream stream;
-MusicCallback hooks[MUSIC_HOOK_PUMP + 1];
 uint32_t randomState = 0xBABEFACE;
-
-bool CallHook(int hook, const MusicHookCall& call = {}) {
-    if (hooks[hook]) hooks[hook](call);
-    return hooks[hook];
-}
 
 int32_t Level(int value) { return std::clamp(value, 0, 255) << 16; }
 
 // --- What scripts can import
 
 int32_t Echo(const int32_t* top) {
-    CallHook(MUSIC_HOOK_ECHO, {.value = top[0]});
+    playing.echo = top[0];
     return 0;
 }
 
@@ -78,8 +73,6 @@ constexpr MusicOperation OPERATIONS[] = {
 }   // namespace
 
 void Music_Play(std::string_view bankFile, std::string_view scriptFile, std::string_view scriptName) {
-    if (CallHook(MUSIC_HOOK_PLAY, {.bank_file = bankFile, .script_file = scriptFile, .script_name = scriptName}))
-        return;
     if (Music_OpenBank(bankFile, scriptFile)) Music_Restart(scriptName);
 }
 
@@ -100,7 +93,6 @@ void Music_Restart(std::string_view scriptName) {
 }
 
 void Music_Pump() {
-    if (CallHook(MUSIC_HOOK_PUMP)) return;
     for (int steps = 0; steps < MUSIC_BLOCKS_WAITING; ++steps)
         if (Music_StreamStep()) return;
 }
@@ -115,7 +107,6 @@ int Music_StreamStep() {
     aud_SetMusicVolume(static_cast<uint32_t>((playing.volume >> 16) * (playing.level >> 16) / 256));
     stream_QueueBlock(&stream);
     playing.level = std::clamp(playing.level + playing.level_step, 0, FULL);
-    playing.volume = std::max(playing.volume - playing.fade_out, 0);
     return 0;
 }
 
@@ -128,13 +119,13 @@ void Music_SelectSegment(uint32_t number) {
 void Music_ChangeSegment(uint32_t number) {
     Music_SelectSegment(number);
     playing.segment = number;
-    CallHook(MUSIC_HOOK_SEGMENT, {.value = static_cast<int32_t>(number), .segment = &stream.segment});
 }
 
-uint32_t Music_GetSegment() { return playing.segment; }
+void music_JumpToEntry(uint32_t number) {
+    if (playing.on && number < stream.segments.size()) Music_ChangeSegment(number);
+}
 
 int Music_Halt() {
-    if (CallHook(MUSIC_HOOK_STOP)) return 1;
     if (!playing.on) return 0;
     playing.on = false;
     mix_StopMusic();
@@ -151,9 +142,8 @@ void Music_Stop() {
 void Music_SetVolume(int volume) { playing.volume = Level(volume); }
 void Music_SetFadeLevel(int level) { playing.level = playing.target = Level(level); }
 void Music_SetFadeTarget(int level) { playing.target = Level(level); }
-void Music_SetFadeRate(int rate) { playing.fade_out = rate & NO_FADE_OUT ? 0 : Level(rate); }
-bool Music_IsSilent() { return !playing.on || playing.volume == 0; }
 
-void Music_SetCallback(int hook, MusicCallback callback) {
-    if (hook >= MUSIC_HOOK_SEGMENT && hook <= MUSIC_HOOK_PUMP) hooks[hook] = callback;
-}
+bool Music_IsSilent() { return !playing.on || playing.volume == 0; }
+uint32_t Music_GetSegment() { return playing.segment; }
+std::string Music_GetTitle() { return text_Printable(stream.segment.name); }
+int32_t Music_GetEcho() { return playing.echo; }

@@ -3,12 +3,10 @@
 //
 // closed -> open (Music_OpenBank) -> playing (Music_Play, Music_Restart) -> open (Music_Halt) -> closed (Music_Stop)
 // Safe without a device.
-// The game itself does not call Music_GetSegment, Music_SetFadeRate, Music_IsSilent and Music_SetCallback.
 #pragma once
 #include <cstdint>
+#include <string>
 #include <string_view>
-
-struct MusicSegment;
 
 // Without sound output, or with a bad file, nothing plays. The volume begins at 255.
 void Music_Play(std::string_view bankFile, std::string_view scriptFile, std::string_view scriptName);
@@ -19,7 +17,7 @@ void Music_Pump();                           // once a frame
 int Music_StreamStep();                      // one block, or one step of the script; 1: the queue is full
 void Music_SelectSegment(uint32_t number);   // beyond the last: the first
 void Music_ChangeSegment(uint32_t number);   // also makes it known
-uint32_t Music_GetSegment();                 // the one that is being read; what is heard lags by up to 1.3 s
+void music_JumpToEntry(uint32_t number);     // for missions: this segment comes next, and then the script goes on
 
 int Music_Halt();   // 1: something played
 void Music_Stop();
@@ -28,22 +26,9 @@ void Music_Stop();
 void Music_SetVolume(int volume);
 void Music_SetFadeLevel(int level);   // and the target
 void Music_SetFadeTarget(int level);
-void Music_SetFadeRate(int rate);   // the volume falls by so much with each block; bit 15 or 0: it stays
-bool Music_IsSilent();
 
-enum MusicHook { MUSIC_HOOK_SEGMENT = 1, MUSIC_HOOK_ECHO, MUSIC_HOOK_PLAY, MUSIC_HOOK_STOP, MUSIC_HOOK_PUMP };
-// A hook gets what concerns it. The last three take the place of the streamer's own steps.
-struct MusicHookCall {
-    int32_t value = 0;   // the segment's number, or what the script echoes
-    const MusicSegment* segment = nullptr;
-    std::string_view bank_file, script_file, script_name;
-};
-using MusicCallback = void (*)(const MusicHookCall& call);
-void Music_SetCallback(int hook, MusicCallback callback);   // MusicHook; null removes it
-
-// The second streamer plays single segments of a bank without a script, on the same channels. The game leaves it
-// closed.
-bool music_OpenSecond(std::string_view bankFile, int volume);
-int music_JumpToEntry(uint32_t number);   // 0: no such segment; 1 otherwise, and while it is closed
-void music_PumpSecond();
-void music_CloseSecond();
+// For the debug page
+bool Music_IsSilent();          // nothing plays, or at volume 0
+uint32_t Music_GetSegment();    // the one that is being read; what is heard lags by up to 1.3 s
+std::string Music_GetTitle();   // its name
+int32_t Music_GetEcho();        // what the script told last

@@ -1,5 +1,5 @@
 // Header        0 "SBF0"   8 format   16 offset of the segments   20 their number
-// Segment       0 label   16 offset of its first block   20 bytes   24 bytes a block   28 frames
+// Segment       0 name   16 offset of its first block   20 bytes   24 bytes a block   28 frames
 // 8-bit block   0 bytes of data   4 left shift (8 bits)   5 right shift (8 bits)   8 the data
 // An ADPCM block has no header of its own: see blocks.h.
 #include "audio/music/stream.h"
@@ -33,7 +33,7 @@ static const char* ReadTables(MusicStream* stream) {
     ByteReader table(stream->block);
     stream->segments.resize(count);
     for (MusicSegment& segment : stream->segments) {
-        for (uint8_t& byte : segment.label) byte = table.U8();
+        segment.name = table.Text(MUSIC_SEGMENT_NAME);
         for (uint32_t* word : {&segment.offset, &segment.bytes, &segment.block_bytes, &segment.frames})
             *word = table.U32();
     }

@@ -1,7 +1,6 @@
 // A music bank ("SBF0") that is open on disk, and the place in it that is read next: one segment, block by block,
-// into the block queue. Both streamers are made of one.
+// into the block queue.
 #pragma once
-#include <array>
 #include <cstdint>
 #include <cstdio>
 #include <string>
@@ -11,9 +10,10 @@
 inline constexpr uint32_t MUSIC_BANK_MAGIC = 0x30464253;           // "SBF0"
 enum MusicFormat : uint32_t { MUSIC_ADPCM = 0, MUSIC_PCM8 = 1 };   // any other is ADPCM too
 inline constexpr size_t MUSIC_HEADER_BYTES = 24, MUSIC_SEGMENT_BYTES = 32, PCM8_HEADER_BYTES = 8;
+inline constexpr size_t MUSIC_SEGMENT_NAME = 16;   // bytes
 
 struct MusicSegment {
-    std::array<uint8_t, 16> label = {};   // the author's; the streamer does not read it
+    std::string name;   // for authors
     uint32_t offset = 0;
     uint32_t bytes = 0;
     uint32_t block_bytes = 0;

@@ -4,8 +4,6 @@
 #include "audio/game/listener.h"
 #include "audio/game/sound.h"
 #include "audio/mission.h"
-#include "audio/music/music.h"
-#include "core/files/files.h"
 #include "game/role.h"
 #include "world/objects/dcb/persondcb.h"
 #include <cstdlib>
@@ -34,12 +32,6 @@ static Heard HearSpeaker() {
 
 static bool VoicePlays() { return aud_IsHandleValid(radio_State.handle); }
 
-static void Begin(DCB* speaker, DCB* addressee) {
-    radio_Reset();
-    radio_State.speaker = speaker;
-    radio_State.addressee = addressee;
-}
-
 static void Start(AudioSample* sample) {
     RadioState& radio = radio_State;
     if (!sample || !radio.speaker || !snd_IsRunning()) return;
@@ -55,22 +47,15 @@ int radio_PlaySet(SndTrigSet* set, DCB* speaker) {
         snd_Play3D(set, speaker->pose.position, speaker);
         return 0;
     }
-    Begin(speaker, speaker);
+    radio_Reset();
+    radio_State.speaker = speaker;
     Start(sndtrig_PickEntry(set, &radio_State.pitch, &radio_State.volume, &radio_State.range));
     return 1;
 }
 
-int radio_PlayFile(SndTrigSet* set, DCB* addressee) {
-    if (!snd_IsRunning() || !set || !player_Local || VoicePlays()) return 0;
-    Begin(player_Local, addressee);
-    const SndTrigEntry* entry = sndtrig_PickSample(set, &radio_State.volume, &radio_State.range);
-    if (entry && entry->file_name) radio_State.own_sample = snd_LoadSample(file_SetExtension(entry->file_name, "wav"));
-    Start(radio_State.own_sample);
-    return 1;
-}
-
-const AudioSample* radio_PlayOwnFile(std::string_view fileName, DCB* speaker, DCB* addressee, Fixed range) {
-    Begin(speaker, addressee);
+const AudioSample* radio_PlayOwnFile(std::string_view fileName, DCB* speaker, Fixed range) {
+    radio_Reset();
+    radio_State.speaker = speaker;
     radio_State.own_sample = snd_LoadSample(fileName);
     radio_State.volume = (snd_GetDialogueVolume() * 210 + 128) / 256;
     radio_State.range = range;
@@ -79,7 +64,6 @@ const AudioSample* radio_PlayOwnFile(std::string_view fileName, DCB* speaker, DC
 }
 
 void radio_Update() {
-    music_PumpSecond();
     const RadioState& radio = radio_State;
     if (!radio.handle) return;
     bool speakerGone = !radio.speaker || !radio.speaker->item || (radio.speaker->flags & DCB_DEAD);

@@ -1,6 +1,8 @@
 // The debug pages. A new one is a function that prints its lines, and a row of PAGES.
 #include "audio/mixer/mixer.h"
 #include "audio/mixer/reverb.h"
+#include "audio/music/music.h"
+#include "audio/music/script/debugger.h"
 #include "combat/weapons/classes/charattr.h"
 #include "core/text/format.h"
 #include "game/game.h"
@@ -20,6 +22,8 @@
 #include "world/objects/mission/tables.h"
 
 namespace {
+
+constexpr uint32_t NOT_CHOSEN = 0xFF60FF60;
 
 int Whole(Fixed value) { return value / FIXED_ONE; }
 int Percent(Fixed part) { return part * 100 / FIXED_ONE; }
@@ -130,6 +134,32 @@ std::string LanePeaks(int first, int end) {
     return text;
 }
 
+// As "reverb.def" has it, but with all gains on one line: A, their extensions, B and C.
+void PrintReverb(PageLines* page) {
+    ReverbPreset r = mix_GetActiveReverb();
+    auto pair = [](const uint16_t(&gains)[2]) { return text_Format(" %03i %03i", gains[0] / 257, gains[1] / 257); };
+    page->Line(text_Format("Reverb %i", aud_GetReverbPreset()));
+    page->Line(pair(r.gains_a) + pair(r.extensions) + pair(r.gains_b) + pair(r.gains_c) +
+               text_Format(", delays %i and %i frames", -r.delay_a, -r.delay_b));
+}
+
+// The segment that is being read, and where the script stands that chose it: the last line that ran, among others.
+void PrintMusic(PageLines* page) {
+    constexpr int LINES_ABOVE = 5, COLUMNS = 3, COLUMN = 150;
+    page->Line("Music");
+    page->Text("Segment", Music_IsSilent() ? "none" : std::to_string(Music_GetSegment()) + " " + Music_GetTitle());
+    page->Number("Echo", Music_GetEcho());
+    const MusicDebugView& script = Music_GetDebugView();
+    if (script.source.empty()) return page->Line("SBF not loaded");
+    for (int i = 0; i < std::ssize(script.variables); ++i) {
+        if (i % COLUMNS == 0) page->Line("");
+        page->Beside(PageLines::LEFT + i % COLUMNS * COLUMN, "  " + text_Printable(script.variables[i]));
+    }
+    if (script.listing.empty()) return page->Line("Cannot load " + text_Printable(script.source));
+    for (int i = std::max(script.line - 1 - LINES_ABOVE, 0); i < std::ssize(script.listing); ++i)
+        page->Line("  " + text_Printable(script.listing[i]), i + 1 == script.line ? DEBUG_LINE : NOT_CHOSEN);
+}
+
 void SoundPage() {
     constexpr int SPEAKER_LANES = 8;
     PageLines page("");
@@ -140,6 +170,8 @@ void SoundPage() {
     page.Line(LanePeaks(0, SPEAKER_LANES));
     page.Line("Effects");
     page.Line(LanePeaks(SPEAKER_LANES, PEAK_LANES));
+    PrintReverb(&page);
+    PrintMusic(&page);
 }
 
 struct PhysicsRow {
@@ -179,7 +211,6 @@ constexpr PhysicsRow PHYSICS[] = {
 
 // For tuning: "debug_page N LINE STEP" adds the step to one of the values, for all vehicles of the kind.
 void VehiclePage() {
-    constexpr uint32_t NOT_CHOSEN = 0xFF60FF60;
     PageLines page("");
     DCB* vehicle = player_Local->mounted_on;
     if (!vehicle || !vehicle->item) return;

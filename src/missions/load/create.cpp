@@ -225,8 +225,7 @@ bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts)
     object->flags |= Translate(r.flags, OBJECT_FLAGS);
     if (r.flags & RECORD_NO_RADAR) object->flags2 |= DCB2_NO_RADAR;
     if (VehicleDcb* vehicle = dcb_AsVehicle(object); vehicle && r.flags & RECORD_HOVER) {
-        vehicle->rotor_accel = 0x2D82D;
-        vehicle->rotor_speed = ROTOR_FULL_SPEED;
+        veh_StartRotor(vehicle);
         vehicle->landing_gear = FIXED_ONE;
     }
     if (item->attrib & ITEM_AIDATA) SetAi(object, r);

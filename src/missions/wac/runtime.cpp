@@ -1,6 +1,5 @@
 // Runs a mission's scripts: loads and compiles them, runs them every tick, and keeps their groups and variables in
 // saved games.
-#include "audio/music/music.h"
 #include "audio/voices/radio.h"
 #include "combat/player/player.h"
 #include "core/files/files.h"
@@ -85,7 +84,6 @@ void wac_UpdateGroups() {
 
 void wac_Reset() {
     radio_Reset();
-    music_CloseSecond();
     wac_Groups.clear();
     wac_ResetProgram();
     wac_ResetValues();

@@ -89,7 +89,10 @@ void veh_SpinGroundRotor(VehicleDcb* v, AiVehicleRecord* ai) {
 void veh_SetRotorSpeed(VehicleDcb* vehicle, Angle speed) {
     vehicle->rotor_speed = std::clamp(speed, 0, ROTOR_FULL_SPEED);
 }
-Angle veh_GetRotorAccel(const VehicleDcb* vehicle) { return vehicle->rotor_accel; }
+void veh_StartRotor(VehicleDcb* vehicle) {
+    vehicle->rotor_accel = SPIN_UP;
+    vehicle->rotor_speed = ROTOR_FULL_SPEED;
+}
 
 int veh_GetMuzzlePart(const DCB* object, int* entry) {
     const AiVehicleRecord* ai = object ? object->vehicle_ai : nullptr;
@@ -115,7 +118,5 @@ uint8_t veh_DescribeEngine(const VehicleDcb& v) {
 void veh_SetupGunAndRotor(VehicleDcb* v, AiVehicleRecord* ai) {
     if (game_Role.host || !game_Role.network_game || !ai) return;
     ai->sound_latch = v->state_byte & ENGINE_LATCHES;
-    if (!(v->state_byte & ROTOR_RUNS)) return;
-    v->rotor_accel = SPIN_UP;
-    v->rotor_speed = ROTOR_FULL_SPEED;
+    if (v->state_byte & ROTOR_RUNS) veh_StartRotor(v);
 }

@@ -1,5 +1,4 @@
 // Rotors and propellers: their speed, sound and wash; and the muzzle that a vehicle fired from last.
-// The game itself does not call veh_GetRotorAccel.
 #pragma once
 #include "core/math/fixed.h"
 
@@ -15,7 +14,7 @@ bool veh_UpdateRotor(VehicleDcb* aircraft, AiVehicleRecord* ai, bool wash);
 void veh_SpinGroundRotor(VehicleDcb* vehicle, AiVehicleRecord* ai);   // of what does not fly
 
 void veh_SetRotorSpeed(VehicleDcb* vehicle, Angle speed);
-Angle veh_GetRotorAccel(const VehicleDcb* vehicle);
+void veh_StartRotor(VehicleDcb* vehicle);   // at its full speed at once
 
 // The model part of the muzzle last used; -1: none. `entry` (may be null) gets its place in the list of muzzles.
 int veh_GetMuzzlePart(const DCB* object, int* entry);

@@ -35,6 +35,6 @@ SndTrigSet* ptl_FindSound(std::string_view name) { return snd_FindSound(name); }
 
 SndTrigSet* ptl_PlaySoundAt(std::string_view name, SndTrigSet* set, Vec3 position) {
     if (!set) set = ptl_FindSound(name);
-    if (set) snd_Play3DAtVolume(set, ptl_ToWorld(position), /*volume=*/255);
+    if (set) snd_Play3DAt(set, ptl_ToWorld(position));
     return set;
 }

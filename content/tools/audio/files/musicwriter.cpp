@@ -66,7 +66,7 @@ Bytes make_MusicBank(const std::vector<PlannedSegment>& segments, MusicFormat fo
         size_t start = blocks.Position();
         (format == MUSIC_PCM8 ? WritePcm8 : WriteAdpcm)(segment, &blocks);
         size_t blockBytes = format == MUSIC_PCM8 ? PCM8_BLOCK_BYTES : ADPCM_BLOCK_BYTES;
-        head.Text(segment.name, sizeof MusicSegment::label);
+        head.Text(segment.name, MUSIC_SEGMENT_NAME);
         for (size_t word : {firstBlock + start, blocks.Position() - start, blockBytes, segment.left.size()})
             head.U32(static_cast<uint32_t>(word));
     }

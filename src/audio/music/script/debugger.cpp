@@ -11,9 +11,6 @@
 namespace {
 
 constexpr size_t LISTING_LINES_MOST = 1024, VARIABLES_MOST = 256;
-constexpr int LIST_LINES_ABOVE = 10, SCREEN_LINES_ABOVE = 5, LAST_LISTING_ROW = 20;
-constexpr int MARGIN = 4, VARIABLE_COLUMNS = 3, VARIABLE_WIDTH = 25;
-constexpr char MARGIN_SHADE = '\xB0', MARGIN_ARROW = 16;
 enum ShownAs { SHOWN_INTEGER = 0, SHOWN_VECTOR = 2, SHOWN_POINT = 3, SHOWN_HEXADECIMAL = 4 };
 
 struct DebugRecord {
@@ -21,13 +18,7 @@ struct DebugRecord {
     uint32_t variable_bytes = 0, variables = 0, variable_count = 0, lines = 0, line_count = 0;
 };
 
-struct Debugger {
-    MusicDebugWindow* window = nullptr;   // null: closed
-    int mode = 0;
-    void (*callback)(int line) = nullptr;
-    std::string path;   // of the listing
-    std::vector<std::string> listing;
-} debugger;
+MusicDebugView view;
 
 DebugRecord ReadRecord() {
     DebugRecord record;
@@ -44,25 +35,27 @@ DebugRecord ReadRecord() {
     return r.Failed() ? DebugRecord{} : record;
 }
 
-bool ReadListing(const std::string& path) {
+std::vector<std::string> ReadListing(const std::string& path) {
     Bytes file;
     std::string_view bare = file_BareName(path);
-    if (!file_ReadDiskAll(path, &file) && !file_ReadAll(bare, &file) && !file_ReadDiskAll(bare, &file)) return false;
+    if (!file_ReadDiskAll(path, &file) && !file_ReadAll(bare, &file) && !file_ReadDiskAll(bare, &file)) return {};
+    std::vector<std::string> lines;
     std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
-    while (!text.empty() && debugger.listing.size() < LISTING_LINES_MOST) {
+    while (!text.empty() && lines.size() < LISTING_LINES_MOST) {
         std::string_view line = text.substr(0, text.find('\n'));
         text.remove_prefix(std::min(line.size() + 1, text.size()));
-        debugger.listing.emplace_back(line.ends_with('\r') ? line.substr(0, line.size() - 1) : line);
+        lines.emplace_back(line.ends_with('\r') ? line.substr(0, line.size() - 1) : line);
     }
-    return true;
+    return lines;
 }
 
+// Of the last instruction before the position.
 int FindLine(const DebugRecord& record, uint32_t position) {
     ByteReader table = Music_ReadAt(record.lines);
     int found = 0;
     for (uint32_t i = 0; i < record.line_count && table.Fits(8); ++i) {
         uint32_t offset = table.U32(), line = table.U32();
-        if (offset <= position - Music_Context.script->code) found = static_cast<int>(std::min(line, 1u << 30));
+        if (offset < position - Music_Context.script->code) found = static_cast<int>(std::min(line, 1u << 30));
     }
     return found;
 }
@@ -87,73 +80,12 @@ std::vector<std::string> Variables(const DebugRecord& record) {
     return texts;
 }
 
-void ShowInList(int line, const std::vector<std::string>& variables) {
-    MusicDebugWindow& window = *debugger.window;
-    window.selected = std::max(line - 1, 0);
-    window.top = std::max(window.selected - LIST_LINES_ABOVE, 0);
-    window.variables.clear();
-    for (size_t i = 0; i < variables.size(); ++i)
-        window.variables += text_Format("%-20s%s", variables[i].c_str(), i % 4 == 3 ? "\r\n" : "\t");
-}
-
-// Cut or padded to the width.
-void Print(int row, int column, int width, std::string_view text, uint8_t colours = DEBUG_PLAIN) {
-    for (size_t i = 0; i < static_cast<size_t>(width) && row < DEBUG_ROWS; ++i)
-        debugger.window->cells[row][column++] = {static_cast<uint8_t>(i < text.size() ? text[i] : ' '), colours};
-}
-
-void ShowListingLine(int row, int line, bool current) {
-    std::string margin(MARGIN, MARGIN_SHADE);
-    if (current) margin[0] = MARGIN_ARROW;
-    if (std::ranges::count(debugger.window->marked_lines, line)) margin.replace(1, 2, "B>");
-    Print(row, 0, MARGIN, margin);
-    auto index = static_cast<size_t>(line - 1);
-    Print(row, MARGIN, DEBUG_COLUMNS - MARGIN, index < debugger.listing.size() ? debugger.listing[index] : "",
-          current ? DEBUG_INVERSE : DEBUG_PLAIN);
-}
-
-void ShowOnScreen(const DebugRecord& record, int line, const std::vector<std::string>& variables) {
-    int count = 0;
-    for (const std::string& text : variables) {
-        Print(count / VARIABLE_COLUMNS, count % VARIABLE_COLUMNS * VARIABLE_WIDTH, VARIABLE_WIDTH, text);
-        ++count;
-    }
-    int row = (count + VARIABLE_COLUMNS - 1) / VARIABLE_COLUMNS;
-    if (record.path != debugger.path) {   // another script runs by now
-        Print(row, 0, DEBUG_COLUMNS, "Listing not available");
-        Print(row + 1, 0, DEBUG_COLUMNS, record.path + " not found");
-        return;
-    }
-    for (int shown = std::max(line - SCREEN_LINES_ABOVE, 1); row <= LAST_LISTING_ROW; ++row, ++shown)
-        ShowListingLine(row, shown, shown == line);
-}
-
-bool Refuse(const std::string& why) {
-    if (debugger.mode == MUSIC_DEBUG_SCREEN) Print(0, 0, DEBUG_COLUMNS, why);
-    Music_CloseDebugger();
-    return false;
-}
-
 }   // namespace
 
-bool Music_OpenDebugger(void (*callback)(int line), int mode, MusicDebugWindow* window) {
+const MusicDebugView& Music_GetDebugView() {
     DebugRecord record = ReadRecord();
-    debugger = {window, mode, callback, record.path};
-    if (mode == MUSIC_DEBUG_SCREEN)
-        for (int row = 0; row < DEBUG_ROWS; ++row) Print(row, 0, DEBUG_COLUMNS, "");
-    if (record.path.empty()) return Refuse("SBF not loaded");
-    if (!ReadListing(record.path)) return Refuse("Cannot load " + record.path);
-    if (mode == MUSIC_DEBUG_LIST) window->list = debugger.listing;
-    return true;
-}
-
-void Music_CloseDebugger() { debugger = {}; }
-
-void Music_DebugStep(uint32_t position) {
-    if (!debugger.window) return;
-    DebugRecord record = ReadRecord();
-    int line = FindLine(record, position);
-    if (debugger.mode == MUSIC_DEBUG_LIST) ShowInList(line, Variables(record));
-    if (debugger.mode == MUSIC_DEBUG_SCREEN) ShowOnScreen(record, line, Variables(record));
-    if (debugger.callback) debugger.callback(line);
+    if (record.path != view.source) view = {.source = record.path, .listing = ReadListing(record.path)};
+    view.variables = Variables(record);
+    view.line = record.path.empty() ? 0 : FindLine(record, Music_Context.position);
+    return view;
 }

@@ -53,7 +53,7 @@ static void MoveFire(VehicleDcb* v, EffectHandle* fire, FixedVec place) {
     bool dry = IsAboveWater(place);
     if (dry && math_RandomC() < CHANCE) {
         ptl_SpawnStockEffect(v, /*direction=*/nullptr, place, ptl_Stock.BoatExpSec);
-        snd_Play3DDelayed(snd_Named.explo_ship_sm_second, v->pose.position, v);
+        snd_Play3DDelayed(snd_Named.explo_ship_sm, v->pose.position, v);
     }
     if (ptl_IsEffectLive(*fire)) {
         ptl_MoveEffect(*fire, &place);

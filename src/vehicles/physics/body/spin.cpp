@@ -167,17 +167,6 @@ void veh_ApplySpin(VehicleDcb* vehicle, FixedMatrix* matrix) {
             math_Normalized(math_GetFixedAxisZ(*matrix)));
 }
 
-void veh_ClearSpinDecay(VehicleDcb* vehicle) { vehicle->spin_start_tick = vehicle->spin_ticks = 0; }
-
-void veh_SetSpinFromPose(VehicleDcb* vehicle, int ticks) {
-    FixedMatrix pose;
-    math_AnglesToMatrix(&pose, vehicle->pose);
-    math_InvertFixed(pose, &pose);
-    KeepQuat(vehicle, pose);
-    vehicle->spin_start_tick = game_WorldTicks;
-    vehicle->spin_ticks = ticks;
-}
-
 // --- The right way up, and on its roof
 
 static void SetAbove(VehicleDcb* vehicle, FixedMatrix* matrix, Fixed above) {

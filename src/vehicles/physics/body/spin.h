@@ -3,7 +3,6 @@
 //
 // Corners are numbered like the wheels: 0 front-left, 1 front-right, 2 rear-right, 3 rear-left. Each has one slot in
 // VehicleDcb::impulses. The spin is stored back into the pose every tick, so that it acts as a rate.
-// The game itself does not call veh_ClearSpinDecay and veh_SetSpinFromPose.
 #pragma once
 #include "vehicles/physics/state.h"
 #include <array>
@@ -32,8 +31,6 @@ void veh_FitEdgeFrame(VehicleDcb* vehicle, const Corners& corners, FixedMatrix* 
 void veh_FitCornerNormalFrame(VehicleDcb* vehicle, const Corners& corners, FixedMatrix* matrix);
 
 void veh_ApplySpin(VehicleDcb* vehicle, FixedMatrix* matrix);   // and lets it decay
-void veh_ClearSpinDecay(VehicleDcb* vehicle);                   // it stays until it is reset
-void veh_SetSpinFromPose(VehicleDcb* vehicle, int ticks);       // decays from the turn that undoes the pose
 
 // The body that stands on four corners; `centre` may be null.
 void veh_FrameFromCorners(const Corners& corners, FixedMatrix* matrix, FixedVec* centre);

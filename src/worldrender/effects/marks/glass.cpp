@@ -1,4 +1,5 @@
 #include "worldrender/effects/marks/glass.h"
+#include "audio/game/sound.h"
 #include "core/math/random.h"
 #include "core/text/names.h"
 #include "world/objects/dcb/life.h"
@@ -162,11 +163,14 @@ void glass_OnBlast(DCB* object, FixedVec centre, Fixed radius, std::string_view 
     const GpmModel* model = sim_GetShownModel(object);
     const GlassSection* row = FindSection(model, section);
     if (!row) return;
+    bool smashed = false;
     ForPanes(object, *model, *row, [&](const Pane& pane) {
         if (scar_HasScarAt(object, pane.place) || math_Length(pane.place - centre) > radius) return;
         MarkHit hit = FindPaneFace(object, *model, centre, pane.place);
         if (!scar_AddModelScar(object, hit, pane.place, row->mark, /*wide=*/false)) return;
         if (hit.surface == TSD_GLASS) dcb_BreakPart(object, hit.part, pane.direction, pane.place);
+        if (!smashed) snd_Play3DDelayed(snd_Named.glass_smash, pane.place, object);   // all at once: one is enough
+        smashed = true;
         SpawnEffects(object, pane, /*blast=*/true);
     });
 }
