@@ -1,5 +1,6 @@
 // What the world pass draws and in which order, in the starter mission on a device that only remembers.
 #include "combat/player/player.h"
+#include "combat/rounds/range.h"
 #include "core/files/files.h"
 #include "game/game.h"
 #include "gfx/ghw/material/material.h"
@@ -28,7 +29,6 @@
 #include "world/sim/view/frustum.h"
 #include "world/terrain/data/description.h"
 #include "world/terrain/ground.h"
-#include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/marks/parts.h"
 #include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
@@ -136,13 +136,14 @@ TEST_F(World, MarksCanBeSwitchedOff) {
     game.PlaceAt(HOUSE, 8, 0, 180);
     game.Play(2);
     DCB* house = game.FindStatic(HOUSE);
-    scar_AddDecal(house, {0, 0, 0}, house->pose.position + FixedVec{0, 0, FIXED_ONE}, MARK_SCORCH, false);
+    Range::Shoot("RIFLE_556", Beside(house, 5, -0.25, 1.2), Beside(house, 3, -0.25, 1.2));
+    game.Play(4);
     Frame();
-    int with = Draws(MARK_FORMAT);
+    EXPECT_GT(Draws(MARK_FORMAT), 0);
     game_DebugFlags = DEBUG_NO_SCARS;
     Frame();
     game_DebugFlags = 0;
-    EXPECT_EQ(Draws(MARK_FORMAT), with - 1);
+    EXPECT_EQ(Draws(MARK_FORMAT), 0);
 }
 
 TEST_F(World, LanternsBurnByNightWheneverTheMissionBegan) {

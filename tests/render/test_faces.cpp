@@ -257,5 +257,5 @@ TEST(PeoplesFaces, ShowWhatTheyDoAndSuffer) {
     client_OnEmote({.code = 4, .person = dcb_GetIndex(POOL_PEOPLE, guard)});
     EXPECT_EQ(shown(), FACE_HAPPY);
     guard->health -= 5;
-    EXPECT_EQ(shown(), FACE_DISGUST);
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(shown(), FACE_DISGUST) << "long enough to be noticed";
 }

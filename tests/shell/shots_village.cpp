@@ -5,6 +5,7 @@
 #include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
 #include "world/terrain/surfaces.h"
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -26,6 +27,22 @@ SHOT(village_grass) { return See(-104, -62, 15, -14); }
 
 SHOT(village_lamp) { return See(-80, -56, 35, -8, 23); }
 SHOT(village_wall) { return See(-29, -15, 70, 10, 14.5f); }
+
+// The doors of a cottage, which opens, and of a house that is locked.
+SHOT(village_doors) {
+    PlayedGame game("island.bms", 1280, 720);
+    if (!game.ok) return Picture(1, 1);
+    constexpr int COTTAGE = 414, LOCKED = 402;
+    Picture both(1280, 720);
+    for (int half : {0, 1}) {
+        game.PlaceAt(half ? LOCKED : COTTAGE, 7, half ? 0 : -1, 180, -2);
+        game.Play(20);
+        Picture one = game.Draw();
+        for (int y = 0; y < 720; ++y)
+            std::copy_n(one.pixels.begin() + y * 1280 + 320, 640, both.pixels.begin() + y * 1280 + half * 640);
+    }
+    return both;
+}
 
 // By day, once the eye has got used to the room.
 SHOT(village_bedroom) {

@@ -101,8 +101,7 @@ TEST_F(Marks, EachRingKeepsTheLatest) {
     ItemDef item;
     item.kind = KIND_VEHICLE;
     DCB* truck = Add("truck", &item, POOL_MOVING);
-    MarkHit side = {0, 0, 0};
-    scar_AddDecal(truck, side, {0, 0, M}, MARK_SCORCH, true);
+    scar_AddDecal(truck, Face(truck, TSD_METAL), {2 * M, 0, M * 3 / 4}, MARK_SCORCH, true);
     EXPECT_EQ(Drawn(), 257 * 2) << "it has a ring of its own";
     scar_ForgetObject(house);
     auto place = [&] { return Drawn() == 2 ? ByteReader(gpu.draws.back().vertices).F32() : -999; };
@@ -116,7 +115,7 @@ TEST_F(Marks, EachRingKeepsTheLatest) {
 TEST_F(Marks, NoneHangsInTheAir) {
     house->model->name = "house";   // of whose panes nothing is known
     MarkHit pane = Face(house, TSD_GLASS);
-    glass_OnRoundHit(house, pane, {3 * M, 2 * M, 2 * M}, MARK_BULLET_HOLE);
+    glass_OnRoundHit(house, pane, {3 * M, -3 * M, 2 * M}, MARK_BULLET_HOLE);
     scar_AddDecal(house, Face(house, TSD_STONE), {3 * M, 0, M}, MARK_SCORCH, true);
     EXPECT_EQ(Drawn(), 2 * 2);
     dcb_BreakPart(house, pane.part, {M, 0, 0}, {3 * M, 2 * M, 2 * M});
@@ -138,6 +137,30 @@ TEST_F(Marks, SquaresLieInTheSurfaceThatWasHit) {
         EXPECT_NEAR(p.z, 3, 0.01) << "the wall looks along x";
         EXPECT_NEAR(math_Length(p - Vec3{-1, 1, 3}), 0.125 * std::sqrt(2.0), 0.01);
     }
+}
+
+// Rounds hit a plain block; one sees rows of bags, each 54 cm deep and 27 high, and rounded.
+TEST_F(Marks, OnRoundThingsLieOnWhatOneSees) {
+    ItemDef item;
+    item.kind = KIND_DECORATION;
+    DCB* bags = Add("sandbags", &item, POOL_STATIC);
+    MarkHit front = Face(bags, TSD_SAND);
+    int marks = 0, places = 0;
+    for (Fixed height = M / 8; height < M * 7 / 8; height += M / 64, ++places) {
+        scar_AddDecal(bags, front, {M / 4, 0, height}, MARK_SCORCH, true);
+        if (Drawn() == 0) continue;
+        ++marks;
+        ByteReader in(gpu.draws.back().vertices);
+        Vec3 first{in.F32(), in.F32(), in.F32()};
+        in.Seek(5 * sizeof(MarkVertex));
+        Vec3 middle = (first + Vec3{in.F32(), in.F32(), in.F32()}) * 0.5f;
+        float row = std::round((middle.y - 0.08f) / 0.205f);
+        float ahead = (middle.z - 0.06f) / 0.27f, up = (middle.y - 0.08f - row * 0.205f) / 0.135f;
+        EXPECT_NEAR(std::hypot(ahead, up), 1, 0.2) << middle.z << ' ' << middle.y;
+        scar_ForgetObject(bags);
+    }
+    EXPECT_GT(marks, places / 4);
+    EXPECT_LT(marks, places) << "there is no place for one between two bags";
 }
 
 TEST_F(Marks, WhatCannotBeMarked) {
@@ -195,8 +218,8 @@ TEST_F(Marks, RoundsBreakThePanesNearThem) {
     } cases[] = {
         {"no mark, no glass", {3 * M, 2 * M, 2 * M}, wall, 0, 0, 0},
         {"on the pane", {3 * M, 2 * M, 2 * M}, pane, 1, 1, 0},
-        {"far from any: a mark", {3 * M, 2 * M, 4 * M}, wall, 1, 0, 1},
-        {"ammunition that marks no walls", {3 * M, 2 * M, 4 * M}, wall, 2, 0, 0},
+        {"far from any: a mark", {3 * M, -M / 4, M}, wall, 1, 0, 1},
+        {"ammunition that marks no walls", {3 * M, -M / 4, M}, wall, 2, 0, 0},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(c.type ? glass_HitSection("glass2", house, c.hit, c.place, c.type) : 0, c.panes) << c.what;

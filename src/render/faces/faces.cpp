@@ -195,10 +195,11 @@ static int ExpressionOf(const PersonDcb& person) {
 
 // What people do, and what is done to them, shows in their faces. Firing is serious work.
 static void FollowOwner(FaceInstance& face) {
+    constexpr int PAIN = 50;   // changes: nearly a second. Others did not notice a shorter one
     const PersonDcb* person = dcb_AsPerson(face.owner);
     if (!person) return;
     face.defaultExpression = ExpressionOf(*person);
-    if (person->health < face.health) face_Force(person->face, FACE_DISGUST, /*changes=*/10);
+    if (person->health < face.health) face_Force(person->face, FACE_DISGUST, PAIN);
     face.health = person->health;
     if (!person->weapon || person->weapon->state != WS_FIRE) return;
     face_Force(person->face, FACE_ANGRY, /*changes=*/15);

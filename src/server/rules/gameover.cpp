@@ -42,7 +42,8 @@ static constexpr int PLAYERS_SIDE = 1, ENEMY_SIDE = 2;   // in a game for one pl
 static void ExplainDeath() {
     static constexpr int ADVICES = 4;
     if (!overlay_GetFailureText().empty()) return;
-    std::string key = text_Format("STRMISC_FELL%i", game_WorldTicks % ADVICES + 1);
+    bool byThemselves = player_Local->killer == player_Local;   // and what falls and water do
+    std::string key = byThemselves ? "STRMISC_FELLALONE" : text_Format("STRMISC_FELL%i", game_WorldTicks % ADVICES + 1);
     overlay_SetFailureText(text_GetGameString("Misc", key));
 }
 

@@ -103,6 +103,32 @@ SHOT(rounds_impacts) {
     return sheet.picture;
 }
 
+// What bullets leave on round and bent things: sandbags from two sides, drums, a truck, a well, a tree.
+SHOT(rounds_marks) {
+    Range range(WIDTH, HEIGHT);
+    Sheet sheet(2);
+    // From where, ahead and to the left of a thing, at what height of it.
+    auto burst = [&](DCB* thing, double ahead, double left, double height) {
+        for (int i = 0; i < 24; ++i) {
+            double along = (i % 6 - 2.5) * 0.17, up = height + (i / 6 - 1.5) * 0.14;
+            double x = ahead ? 0 : along, y = ahead ? along : 0;
+            Range::Shoot("RIFLE_556", Beside(thing, x + ahead * 4, y + left * 4, up), Beside(thing, x, y, up));
+            range.game.Play(2);
+        }
+        range.game.Play(200);   // the dust settles
+        FixedVec eye = Beside(thing, ahead * 2 + left * 0.6, left * 2 - ahead * 0.6, height + 0.5);
+        sheet.Add(Look(range.game, eye, Beside(thing, 0, 0, height)));
+    };
+    constexpr int SANDBAGS_SSN = 416, DRUMS_SSN = 418, WELL_SSN = 406, TREE_SSN = 220, TRUCK_ITEM = 1201;
+    burst(range.game.FindStatic(SANDBAGS_SSN), 1, 0, 0.65);
+    burst(range.game.FindStatic(SANDBAGS_SSN), -1, 0, 0.65);
+    burst(range.game.FindStatic(DRUMS_SSN), 1, 0, 0.5);
+    burst(range.game.FindStatic(WELL_SSN), 1, 0, 0.5);
+    burst(Range::Put(TRUCK_ITEM, OnGround(Metres(-45, -30, 0)), 20), 0, 1, 0.9);
+    burst(range.game.FindStatic(TREE_SSN), 1, 0, 1.2);
+    return sheet.picture;
+}
+
 // Tracers that pass 8, 30 and 100 m away: enemies' are green. Of a comrade's rounds each third is one, in red.
 SHOT(rounds_tracers) {
     Range range(1280, 720);

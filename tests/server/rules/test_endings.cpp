@@ -1,8 +1,13 @@
 // What ends a match of each type, and who has won.
+#include "combat/rounds/range.h"
 #include "game/game.h"
+#include "game/text/gametext.h"
+#include "game/ticks.h"
+#include "hud/overlays/overlays.h"
 #include "server/rules/match.h"
 #include "server/rules/winrules.h"
 #include "server/server.h"
+#include "world/objects/sides.h"
 
 class Endings : public MatchTest {
 protected:
@@ -128,4 +133,24 @@ TEST_F(Endings, NobodyFollowsAnEnemyIntoTheNextMatch) {
     };
     EXPECT_EQ(follow(GAMETYPE_TDM), std::pair(true, false));
     EXPECT_EQ(follow(GAMETYPE_DM), std::pair(false, false));
+}
+
+// The failed screen tells who died what would have helped against what killed them.
+TEST(LostMissions, GiveAdviceThatFits) {
+    PlayedGame game("tarn1.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    auto adviceAfter = [&game](DCB* thrower) {
+        FixedVec feet = game.player->pose.position;
+        Range::Shoot("frag", feet + Metres(0.3, 0, 0.5), feet, thrower, /*speedScale=*/10);
+        for (int i = 0; i < 6 && !game_Session.game_over; ++i) game.Play(TICKS_PER_SECOND);
+        return overlay_GetFailureText();
+    };
+    std::string alone = text_GetGameString("Misc", "STRMISC_FELLALONE");
+    EXPECT_EQ(adviceAfter(game.player), alone);
+    game.Restart();
+    PersonDcb* enemy = nullptr;
+    for (PersonDcb& person : dcb_People())
+        if (AreEnemies(&person, game.player)) enemy = &person;
+    std::string advice = adviceAfter(enemy);
+    EXPECT_TRUE(!advice.empty() && advice != alone) << advice;
 }

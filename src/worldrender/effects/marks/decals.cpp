@@ -121,6 +121,17 @@ static DecalRing* RingOf(DCB* object) {
     return &*free;
 }
 
+// A program without a picture needs no marks.
+static bool LayOnSurface(const GpmModel& model, int part, Fixed half, FixedVec* place, FixedVec* normal) {
+    constexpr float PICTURE = 0.33f;   // of a square's half, which the mark fills
+    if (!Ghw::GetDevice() || model.levels.empty()) return false;
+    MarkSpot spot{math_FixedToFloatVec(*place), math_Normalize(math_FixedToFloatVec(*normal))};
+    if (!mark_LayOnSurface(model.levels[0], part, math_ToFloat(half) * PICTURE, &spot)) return false;
+    *place = math_FloatToFixedVec(spot.place);
+    *normal = math_FloatToFixedVec(spot.normal);
+    return true;
+}
+
 void scar_AddDecal(DCB* object, const MarkHit& hit, FixedVec place, int type, bool turned) {
     if (type == 0 || !object || !object->item || place.z <= envState.waterLevel || object->flags & DCB_WRECK) return;
     const GpmModel* model = sim_GetShownModel(object);
@@ -132,23 +143,26 @@ void scar_AddDecal(DCB* object, const MarkHit& hit, FixedVec place, int type, bo
     if (!ring) return;
 
     FixedMatrix matrix = mark_PartMatrix(object, hit.part, /*asDrawn=*/false), inverse;
+    Fixed scale = dcb_GetScale(object);
+    math_InvertFixedScaled(matrix, scale ? scale : FIXED_ONE, &inverse);
+    Decal d{object};
+    d.half = scar_GetDecalSize(type);
+    geo_TransformPoint(inverse, place, &d.place);
     FixedVec normal = mark_FaceNormal(*model, hit, *face);
-    Decal d{object, place};
-    if (moves) {
-        Fixed scale = dcb_GetScale(object);
-        math_InvertFixedScaled(matrix, scale ? scale : FIXED_ONE, &inverse);
-        geo_TransformPoint(inverse, place, &d.place);
-    } else {
+    bool lies = LayOnSurface(*model, hit.part, d.half, &d.place, &normal);
+    if (!moves) {
+        math_TransformFixed(matrix, d.place, &d.place);
         geo_RotatePoint(matrix, normal, &normal);
         math_NormalizeFixed(normal.x, normal.y, normal.z);
     }
     FixedVec tangent = TangentOf(normal);
     math_CrossFixed(&d.up, normal, tangent);
     d.across = -tangent;
-    if (turned) Turn(&d, static_cast<Angle>(math_Random() << 16));
-    d.half = scar_GetDecalSize(type);
+    if (turned)
+        Turn(&d, static_cast<Angle>(math_Random() << 16));   // the world's dice: also for a mark that is left out
     d.texture = texture;
     d.part = hit.part;
+    if (!lies) return;
     ring->decals[static_cast<size_t>(ring->next)] = d;   // over the oldest
     ring->next = (ring->next + 1) % RING;
 }

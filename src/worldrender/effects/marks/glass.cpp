@@ -84,16 +84,6 @@ Vec3 VertexOf(const CModel& model, const CObject& part, uint16_t index) {
     return Vec3{static_cast<float>(v.x), static_cast<float>(v.y), static_cast<float>(v.z)} * (1 / 256.0f);
 }
 
-// Where the line crosses the triangle, as a part of its length; negative: nowhere.
-float Cross(const Vec3 (&t)[3], Vec3 from, Vec3 way) {
-    Vec3 e1 = t[1] - t[0], e2 = t[2] - t[0], p = math_Cross(way, e2);
-    float det = math_Dot(e1, p);
-    if (std::abs(det) < 1e-9f) return -1;
-    Vec3 s = from - t[0], q = math_Cross(s, e1);
-    float u = math_Dot(s, p) / det, v = math_Dot(way, q) / det;
-    return u < 0 || v < 0 || u + v > 1 ? -1 : math_Dot(e2, q) / det;
-}
-
 MarkHit FindPaneFace(DCB* object, const GpmModel& shown, FixedVec from, FixedVec pane) {
     constexpr float REACH = 0.5f;   // metres between the point that names a pane and its faces
     const CModel& model = shown.collision;
@@ -112,9 +102,9 @@ MarkHit FindPaneFace(DCB* object, const GpmModel& shown, FixedVec from, FixedVec
         float length = math_Length(way);
         for (int f = 0; f < part.faceCount; ++f) {
             const CFace& face = model.faces[static_cast<size_t>(part.firstFace + f)];
-            const Vec3 corners[3] = {VertexOf(model, part, face.vertex[0]), VertexOf(model, part, face.vertex[1]),
-                                     VertexOf(model, part, face.vertex[2])};
-            float along = Cross(corners, start, way), away = std::abs(along - 1) * length;
+            const MarkTriangle corners{VertexOf(model, part, face.vertex[0]), VertexOf(model, part, face.vertex[1]),
+                                       VertexOf(model, part, face.vertex[2])};
+            float along = mark_Cross(corners, start, way), away = std::abs(along - 1) * length;
             if (along < 0 || away >= nearest || face.flags & CFACE_NO_SCARS) continue;
             nearest = away;
             hit = {static_cast<int>(i), f, face.surface};

@@ -1,9 +1,10 @@
 // Decals and scars: what hits leave on things.
 //
-// Decals are small squares on the surface that was hit: bullet marks, scorched spots. The world has a ring of 256 of
-// them, and so has each of up to 128 things that move or have moving parts: their marks go with the part.
-// Scars lie on the very triangles of a building's model round the place of the hit: what remains of a broken pane.
-// What breaks panes and chooses the marks of rounds is in glass.h.
+// Decals are small squares on the surface that was hit: bullet marks, scorched spots. They lie on what one sees, which
+// is finer than the shape that rounds hit; where it is smaller or more bent than a mark, there is none. The world has a
+// ring of 256 of them, and so has each of up to 128 things that move or have moving parts: their marks go with the
+// part. Scars lie on the very triangles of a building's model round the place of the hit: what remains of a broken
+// pane. What breaks panes and chooses the marks of rounds is in glass.h.
 //
 //     scar_BuildDecalLists   with the other visible things of a view (render/visible)
 //     scar_DrawDecals        in the view, after its solid things

@@ -1,6 +1,5 @@
 // Marks on the triangles of buildings. All together they may take a megabyte; then the building that was hit longest
 // ago loses its own.
-#include "core/bytes/bytes.h"
 #include "game/role.h"
 #include "game/ticks.h"
 #include "gfx/ghw/device/device.h"
@@ -80,10 +79,6 @@ bool scar_HasScarAt(const DCB* object, FixedVec place) {
 
 namespace {
 
-struct Corner {
-    Vec3 position, normal;
-};
-
 struct Marking {
     const RModel& mesh;
     Mat4 toWorld;
@@ -92,16 +87,8 @@ struct Marking {
     float half, listReach;        // how far triangles may be: of strips half, of lists the other
     Scar* scar;
 
-    Corner Read(int index) const {
-        ByteReader in(mesh.vertices);
-        in.Skip(static_cast<size_t>(index) * static_cast<size_t>(mesh.stride));
-        auto three = [&in] { return Vec3{in.F32(), in.F32(), in.F32()}; };
-        Vec3 position = three();
-        return {position, three()};
-    }
-
     // Not when all corners lie beyond one side of the cube round the centre.
-    bool Reaches(const Corner (&c)[3], float reach) const {
+    bool Reaches(const MarkCorner (&c)[3], float reach) const {
         Vec3 p[3];
         for (int i = 0; i < 3; ++i) p[i] = math_TransformFloat(toWorld, c[i].position) - centre;
         auto outside = [reach](float a, float b, float d) {
@@ -110,14 +97,14 @@ struct Marking {
         return !outside(p[0].x, p[1].x, p[2].x) && !outside(p[0].y, p[1].y, p[2].y) && !outside(p[0].z, p[1].z, p[2].z);
     }
 
-    void Take(ScarPart* part, const Corner (&c)[3], float reach) const {
+    void Take(ScarPart* part, const MarkCorner (&c)[3], float reach) const {
         Vec3 mean = math_Normalize(c[0].normal + c[1].normal + c[2].normal);
         if (math_Dot(mean, facing) < -0.25f || !Reaches(c, reach)) return;
         Vec3 normal = math_Normalize(math_Cross(c[1].position - c[0].position, c[2].position - c[0].position));
         if (normal == Vec3{}) return;
         Vec3 middle = centreInModel - normal * math_Dot(normal, centreInModel - c[0].position);
         float x = std::abs(normal.x), y = std::abs(normal.y), z = std::abs(normal.z);
-        for (const Corner& corner : c) {
+        for (const MarkCorner& corner : c) {
             Vec3 d = (middle - corner.position) * (1 / half);
             bool sideways = x >= y && x >= z, level = !sideways && y >= z;
             MarkVertex v{corner.position, 0, (sideways ? d.z : d.x) + 0.5f, (level ? d.z : d.y) + 0.5f};
@@ -135,26 +122,11 @@ struct Marking {
         return static_cast<uint16_t>(found - vertices->begin());
     }
 
-    void TakeStrip(ScarPart* part, const RModelStrip& strip) const {
-        for (uint32_t i = 0; i + 2 < strip.indexCount; i += strip.isStrip ? 1 : 3) {
-            int at[3];
-            for (uint32_t k = 0; k < 3; ++k) at[k] = mesh.indices[strip.firstIndex + i + k] + strip.firstVertex;
-            if (at[0] == at[1] || at[1] == at[2] || at[0] == at[2]) continue;
-            if (strip.isStrip && i & 1) std::swap(at[1], at[2]);
-            const Corner corners[3] = {Read(at[0]), Read(at[1]), Read(at[2])};
-            if (part->vertices.size() + 3 > UINT16_MAX) return;
-            Take(part, corners, strip.isStrip ? half : listReach);
-        }
-    }
-
     void TakeAll() const {
-        for (size_t i = 0; i < mesh.subObjects.size() && i < SCAR_PARTS; ++i) {
-            const RModelSubObj& o = mesh.subObjects[i];
-            for (int s = o.firstStrip; s < o.firstStrip + o.stripCount; ++s)
-                TakeStrip(&scar->parts[i], mesh.strips[static_cast<size_t>(s)]);
-            for (int s = o.firstStrip2; s < o.firstStrip2 + o.stripCount2; ++s)
-                TakeStrip(&scar->parts[i], mesh.strips[static_cast<size_t>(s)]);
-        }
+        for (size_t i = 0; i < SCAR_PARTS; ++i)
+            mark_ForTriangles(mesh, i, [this, part = &scar->parts[i]](const MarkCorner(&corners)[3], bool inStrip) {
+                if (part->vertices.size() + 3 <= UINT16_MAX) Take(part, corners, inStrip ? half : listReach);
+            });
     }
 };
 
