@@ -5,6 +5,7 @@
 #include "world/objects/dcb/persondcb.h"
 #include "world/sim/paths.h"
 #include "world/terrain/ground.h"
+#include <algorithm>
 #include <gtest/gtest.h>
 
 TEST(Village, EveryYardCanBeReachedFromEveryOther) {
@@ -62,4 +63,22 @@ TEST(Village, TheStairsLeadUpTheTower) {
         pose.yaw += ANGLE_QUARTER;
     }
     EXPECT_NEAR(math_ToFloat(game.player->pose.position.z - game.FindStatic(TOWER)->pose.position.z), 6.6f, 0.1f);
+}
+
+TEST(Village, WhoJumpsOnATableStaysUnderTheCeiling) {
+    constexpr int HOUSE = 203;
+    constexpr float CEILING = 2.78f;
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    float ground = math_ToFloat(game.FindStatic(HOUSE)->pose.position.z), highest = 0;
+    game.PlaceAt(HOUSE, 0.2f, -2.3f, 180);
+    game.Play(30);
+    ASSERT_GT(math_ToFloat(game.player->pose.position.z) - ground, 0.7f) << "they stand on the floor";
+    game.Press(ACTION_JUMP);
+    for (int tick = 0; tick < 40; ++tick) {
+        game.Play(1);
+        FixedVec eyes = game.player->pose.position + game.player->eye_offset;
+        highest = std::max(highest, math_ToFloat(eyes.z) - ground);
+    }
+    EXPECT_LT(highest, CEILING - 0.2f) << "nearer, one looks through it";
 }
