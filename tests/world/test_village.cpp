@@ -2,7 +2,10 @@
 #include "game/actions/actions.h"
 #include "missions/events/orders.h"
 #include "support/game.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/persondcb.h"
+#include "world/objects/debris.h"
+#include "world/sim/collide/parts.h"
 #include "world/sim/paths.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
@@ -81,4 +84,20 @@ TEST(Village, WhoJumpsOnATableStaysUnderTheCeiling) {
         highest = std::max(highest, math_ToFloat(eyes.z) - ground);
     }
     EXPECT_LT(highest, CEILING - 0.2f) << "nearer, one looks through it";
+}
+
+TEST(Village, ABrokenPaneFliesOffFromItsWindowAndIsGone) {
+    constexpr int HOUSE = 203, PANE = 4;   // part 4 is that beside the door
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    DCB* house = game.FindStatic(HOUSE);
+    FixedVec window;
+    ASSERT_TRUE(sim_GetUserpointWorld(house, "GLASS02", 0, &window));
+    dcb_BreakPart(house, PANE, {FIXED_ONE, 0, 0}, window);
+    auto isPiece = [](const Debris& piece) { return piece.model != nullptr; };
+    auto piece = std::ranges::find_if(dcb_Debris, isPiece);
+    ASSERT_NE(piece, std::end(dcb_Debris));
+    EXPECT_LT(math_Length(piece->pose.position - window), FIXED_ONE / 4);
+    game.Play(62 * 10);
+    EXPECT_TRUE(std::ranges::none_of(dcb_Debris, isPiece)) << "it hung in the air beside the house";
 }
