@@ -11,6 +11,7 @@
 #include "game/settings/loadout.h"
 #include "hud/overlays/blips.h"
 #include "input/input.h"
+#include "missions/events/orders.h"
 #include "missions/load/create.h"
 #include "net/client/client.h"
 #include "net/client/requests.h"
@@ -107,6 +108,32 @@ TEST_F(Together, SoldiersHaveSixVoicesAndTheSameForBoth) {
     for (const char* voice : {":1 ", ":2 ", ":3 ", ":4 ", ":5 ", ":6 "})
         EXPECT_NE(voices.find(voice), std::string::npos) << voices;
     EXPECT_EQ(listVoices(*guest), voices);
+}
+
+TEST_F(Together, WhatIsLeftOfBrokenThingsStandsForBothAlike) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "village_dm.bms"));
+    auto count = [](PartyMember& member) { return member.Ask([] { return dcb_GetCount(POOL_STATIC); }); };
+    std::vector<DcbHandle> broken;
+    for (int i = 0; i < count(*host); ++i) {
+        DcbHandle thing = host->Ask(
+            [](int index) {
+                DCB* object = dcb_GetObject(POOL_STATIC, index);
+                if (!object->item || object->item->name != std::string("Oil drums")) return DcbHandle{DCB_NONE};
+                order_Kill(object);
+                return dcb_HandleOf(object);
+            },
+            i);
+        if (thing != DCB_NONE) broken.push_back(thing);
+    }
+    ASSERT_GE(broken.size(), 8u);
+    party.Tick(62);
+    auto partsThatFlew = [](DcbHandle thing) { return dcb_FromHandle(thing)->hidden_parts; };
+    int flew = 0;
+    for (DcbHandle thing : broken) {
+        EXPECT_EQ(guest->Ask(partsThatFlew, thing), host->Ask(partsThatFlew, thing)) << thing;
+        flew += host->Ask(partsThatFlew, thing) != 0;
+    }
+    EXPECT_GT(flew, 4) << "most of them";
 }
 
 // Each house is told once.
