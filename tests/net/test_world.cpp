@@ -7,6 +7,7 @@
 #include "combat/wounds/death.h"
 #include "core/text/format.h"
 #include "game/actions/actions.h"
+#include "game/game.h"
 #include "game/role.h"
 #include "game/settings/loadout.h"
 #include "hud/overlays/blips.h"
@@ -17,6 +18,7 @@
 #include "net/client/requests.h"
 #include "net/together.h"
 #include "server/fire/shots.h"
+#include "server/life/respawn.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
 #include "vehicles/move/rotors.h"
@@ -134,6 +136,22 @@ TEST_F(Together, WhatIsLeftOfBrokenThingsStandsForBothAlike) {
         flew += host->Ask(partsThatFlew, thing) != 0;
     }
     EXPECT_GT(flew, 4) << "most of them";
+}
+
+TEST_F(Together, WhoGoesOverToWatchingKeepsTheOtherSidesClass) {
+    constexpr int SNIPER = 6;
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "arena_tdm.bms"));
+    for (PartyMember* member : {host, guest})
+        member->Ask([](int other) { game_Start.character_class[player_Local->team == 1] = other; }, SNIPER);
+    bool blue = host->Ask([] { return player_Local->team == 1; });
+    host->Ask([] {
+        for (ServerPlayerSlot& slot : server_Slots())
+            if (slot.IsInGame()) server_MakeSpectator(&slot, SPAWN_ANY);
+    });
+    party.Tick(62);
+    auto classOf = [](int side) { return static_cast<int>(game_Start.character_class[side]); };
+    EXPECT_EQ(host->Ask(classOf, int{blue}), SNIPER);
+    EXPECT_EQ(guest->Ask(classOf, int{!blue}), SNIPER);
 }
 
 // Each house is told once.
