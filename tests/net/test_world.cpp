@@ -7,15 +7,18 @@
 #include "combat/wounds/death.h"
 #include "core/text/format.h"
 #include "game/actions/actions.h"
+#include "game/game.h"
 #include "game/role.h"
 #include "game/settings/loadout.h"
 #include "hud/overlays/blips.h"
 #include "input/input.h"
+#include "missions/events/orders.h"
 #include "missions/load/create.h"
 #include "net/client/client.h"
 #include "net/client/requests.h"
 #include "net/together.h"
 #include "server/fire/shots.h"
+#include "server/life/respawn.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
 #include "vehicles/move/rotors.h"
@@ -107,6 +110,48 @@ TEST_F(Together, SoldiersHaveSixVoicesAndTheSameForBoth) {
     for (const char* voice : {":1 ", ":2 ", ":3 ", ":4 ", ":5 ", ":6 "})
         EXPECT_NE(voices.find(voice), std::string::npos) << voices;
     EXPECT_EQ(listVoices(*guest), voices);
+}
+
+TEST_F(Together, WhatIsLeftOfBrokenThingsStandsForBothAlike) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "village_dm.bms"));
+    auto count = [](PartyMember& member) { return member.Ask([] { return dcb_GetCount(POOL_STATIC); }); };
+    std::vector<DcbHandle> broken;
+    for (int i = 0; i < count(*host); ++i) {
+        DcbHandle thing = host->Ask(
+            [](int index) {
+                DCB* object = dcb_GetObject(POOL_STATIC, index);
+                if (!object->item || object->item->name != std::string("Oil drums")) return DcbHandle{DCB_NONE};
+                order_Kill(object);
+                return dcb_HandleOf(object);
+            },
+            i);
+        if (thing != DCB_NONE) broken.push_back(thing);
+    }
+    ASSERT_GE(broken.size(), 8u);
+    party.Tick(62);
+    auto partsThatFlew = [](DcbHandle thing) { return dcb_FromHandle(thing)->hidden_parts; };
+    int flew = 0;
+    for (DcbHandle thing : broken) {
+        EXPECT_EQ(guest->Ask(partsThatFlew, thing), host->Ask(partsThatFlew, thing)) << thing;
+        flew += host->Ask(partsThatFlew, thing) != 0;
+    }
+    EXPECT_GT(flew, 4) << "most of them";
+}
+
+TEST_F(Together, WhoGoesOverToWatchingKeepsTheOtherSidesClass) {
+    constexpr int SNIPER = 6;
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "arena_tdm.bms"));
+    for (PartyMember* member : {host, guest})
+        member->Ask([](int other) { game_Start.character_class[player_Local->team == 1] = other; }, SNIPER);
+    bool blue = host->Ask([] { return player_Local->team == 1; });
+    host->Ask([] {
+        for (ServerPlayerSlot& slot : server_Slots())
+            if (slot.IsInGame()) server_MakeSpectator(&slot, SPAWN_ANY);
+    });
+    party.Tick(62);
+    auto classOf = [](int side) { return static_cast<int>(game_Start.character_class[side]); };
+    EXPECT_EQ(host->Ask(classOf, int{blue}), SNIPER);
+    EXPECT_EQ(guest->Ask(classOf, int{!blue}), SNIPER);
 }
 
 // Each house is told once.

@@ -2,9 +2,13 @@
 #include "game/actions/actions.h"
 #include "missions/events/orders.h"
 #include "support/game.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/persondcb.h"
+#include "world/objects/debris.h"
+#include "world/sim/collide/parts.h"
 #include "world/sim/paths.h"
 #include "world/terrain/ground.h"
+#include <algorithm>
 #include <gtest/gtest.h>
 
 TEST(Village, EveryYardCanBeReachedFromEveryOther) {
@@ -62,4 +66,38 @@ TEST(Village, TheStairsLeadUpTheTower) {
         pose.yaw += ANGLE_QUARTER;
     }
     EXPECT_NEAR(math_ToFloat(game.player->pose.position.z - game.FindStatic(TOWER)->pose.position.z), 6.6f, 0.1f);
+}
+
+TEST(Village, WhoJumpsOnATableStaysUnderTheCeiling) {
+    constexpr int HOUSE = 203;
+    constexpr float CEILING = 2.78f;
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    float ground = math_ToFloat(game.FindStatic(HOUSE)->pose.position.z), highest = 0;
+    game.PlaceAt(HOUSE, 0.2f, -2.3f, 180);
+    game.Play(30);
+    ASSERT_GT(math_ToFloat(game.player->pose.position.z) - ground, 0.7f) << "they stand on the floor";
+    game.Press(ACTION_JUMP);
+    for (int tick = 0; tick < 40; ++tick) {
+        game.Play(1);
+        FixedVec eyes = game.player->pose.position + game.player->eye_offset;
+        highest = std::max(highest, math_ToFloat(eyes.z) - ground);
+    }
+    EXPECT_LT(highest, CEILING - 0.2f) << "nearer, one looks through it";
+}
+
+TEST(Village, ABrokenPaneFliesOffFromItsWindowAndIsGone) {
+    constexpr int HOUSE = 203, PANE = 4;   // part 4 is that beside the door
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    DCB* house = game.FindStatic(HOUSE);
+    FixedVec window;
+    ASSERT_TRUE(sim_GetUserpointWorld(house, "GLASS02", 0, &window));
+    dcb_BreakPart(house, PANE, {FIXED_ONE, 0, 0}, window);
+    auto isPiece = [](const Debris& piece) { return piece.model != nullptr; };
+    auto piece = std::ranges::find_if(dcb_Debris, isPiece);
+    ASSERT_NE(piece, std::end(dcb_Debris));
+    EXPECT_LT(math_Length(piece->pose.position - window), FIXED_ONE / 4);
+    game.Play(62 * 10);
+    EXPECT_TRUE(std::ranges::none_of(dcb_Debris, isPiece)) << "it hung in the air beside the house";
 }

@@ -78,9 +78,10 @@ void client_OnLoadout(const LoadoutMessage& message) {
     PersonDcb* player = player_Local;
     if (!player || !player_State.slots) return;
     player->character_class = message.character_class;
-    // The next match begins with it, unless it only stands in for one that this mission withholds.
+    // The next match begins with it, unless it only stands in for one that this mission withholds. Who watches plays
+    // for no side.
     auto& own = game_Start.character_class[player->team != 1 && player->team != 3];
-    if (game_Role.network_game && client_PickClass(own) != message.character_class)
+    if (game_Role.network_game && player->team && client_PickClass(own) != message.character_class)
         own = static_cast<uint8_t>(message.character_class);
     charattr_Dress(player);
     TakeLoadout(player, packed);

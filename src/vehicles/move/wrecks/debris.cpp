@@ -6,6 +6,7 @@
 #include "vehicles/move/wrecks/pieces.h"
 #include "world/env/environment.h"
 #include "world/models/gpm.h"
+#include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/airecord.h"
@@ -154,13 +155,19 @@ const DebrisType* TypeOfPart(const ItemDef& item, int part) {
     return dcb_GetDebrisType(item.husk_sub_part_types[std::min(part, last)]);
 }
 
+// By dice that all machines share: what stays stands in people's way, and must do so for everybody.
+bool FliesOff(const DCB* object, int part, const DebrisType& type) {
+    uint32_t dice = (dcb_HandleOf(object) * 32u + static_cast<uint32_t>(part) + 1) * 2654435761u >> 16;
+    return type.chance >= 1 || static_cast<float>(dice) <= type.chance * 65536;
+}
+
 }   // namespace
 
 Fixed veh_DrawKick() { return static_cast<Fixed>(math_RandomB() >> 4) + 4096; }
 
 bool veh_ThrowPiece(DCB* object, const GpmModel& model, int part, bool quiet) {
     const DebrisType* type = TypeOfPart(*object->item, part);
-    if (!type || (type->chance < 1 && static_cast<float>(math_RandomC()) > type->chance * 65536)) return false;
+    if (!type || !FliesOff(object, part, *type)) return false;
     Vec2 way = DrawDirection(object, *type);
     double up = math_RandomB() / 65536.0, speed = type->speed;
     FixedVec velocity{math_ToFixed(speed * way.x), math_ToFixed(speed * way.y), math_ToFixed(1.25 * speed * up)};
