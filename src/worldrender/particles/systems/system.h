@@ -4,7 +4,7 @@
 //     spawn.cpp          a new particle
 //     motion.cpp         how particles move
 //     draw/geometry.cpp  their quads
-// The game itself does not call GetCounts and Params.
+// The game itself does not call Params.
 #pragma once
 #include "worldrender/particles/systems/particle.h"
 #include <span>
