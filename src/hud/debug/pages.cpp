@@ -151,7 +151,6 @@ void PicturePage() {
     page.Number("Effects", ptl_CountEffects());
     page.Number("Emitters", particles.systems);
     page.Number("Particles", particles.particles);
-    page.Number("Most of them", particles.most);
     page.Number("Particles drawn", drawn.quads);
     page.Number("Particle batches", drawn.calls);
 }

@@ -203,10 +203,8 @@ ParticleTotals ptl_CountParticles() {
     ParticleTotals totals;
     for (const ParticleEffect* effect : LiveEffects())
         for (const auto& system : effect->systems) {
-            ParticleCounts counts = system->GetCounts();
             ++totals.systems;
-            totals.particles += counts.live;
-            totals.most += counts.peak;
+            totals.particles += system->GetCounts().live;
         }
     return totals;
 }

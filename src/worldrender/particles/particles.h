@@ -86,7 +86,6 @@ bool ptl_ToggleVisible();               // whether particles are drawn from now 
 int ptl_CountEffects();
 struct ParticleTotals {
     int systems = 0, particles = 0;
-    int most = 0;   // that the systems have had, each at its time
 };
 ParticleTotals ptl_CountParticles();
 void ptl_RemoveAllEffects();   // before objects and weapon slots go: release callbacks write into them

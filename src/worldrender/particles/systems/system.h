@@ -52,7 +52,8 @@ struct ParticleBounds {
 };
 
 struct ParticleCounts {
-    int live, remaining, peak;
+    int live;
+    int remaining;   // to emit; for tests
 };
 
 inline constexpr int PTL_UNLIMITED = 0x7FFFFFF;   // particles still to emit
@@ -153,6 +154,5 @@ private:
     float life_position_ = 0, life_rate_ = 0;                    // the emitter's own, as a particle's
     float interval_ = 0, next_emission_ = 0, accumulator_ = 0;   // seconds
     int remaining_ = 0;
-    int peak_ = 0;
     uint8_t serial_ = 0;
 };
