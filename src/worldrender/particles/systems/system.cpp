@@ -92,11 +92,9 @@ void _ParticleSystem::SetPosition(Vec3 position) {
 }
 
 void _ParticleSystem::SetDirection(Vec3 direction, const ParticleFrame& frame) {
-    if (Has(PTL_EMITVECTOR)) {
-        axis_ = direction;
-        frame_ = frame;
-    }
-    turned_gravity_mask_ = frame_.ToWorld(params_.gravity_mask);
+    if (!Has(PTL_EMITVECTOR)) return;
+    axis_ = direction;
+    frame_ = frame;
 }
 
 void _ParticleSystem::PickEmission(float share) {

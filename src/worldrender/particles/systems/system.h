@@ -87,7 +87,6 @@ public:
     const ParticleParams& Params() const { return params_; }
     std::span<const Particle> Particles() const { return particles_; }
     const ParticleBounds& Bounds() const { return bounds_; }
-    Vec3 TurnedGravityMask() const { return turned_gravity_mask_; }   // by the emitter's frame; for tools
     bool IsInitialised() const { return effect_ != nullptr; }
     bool IsManualExempt() const { return manual_exempt_; }
     bool EndsByItself() const { return automatic_ && !Has(PTL_FOREVEREMIT); }
@@ -145,7 +144,6 @@ private:
 
     Vec3 axis_{0, 1, 0};
     ParticleFrame frame_;
-    Vec3 turned_gravity_mask_;
     float last_azimuth_ = 0;   // radians
     uint32_t light_ = PTL_NEUTRAL_LIGHT;
     float life_ = 0, life_spread_ = 0;
