@@ -51,7 +51,7 @@ void ammo_ImpactEffect(const AmmoDef* ammo, int tag, const Impact& impact) {
 void ammo_Scorch(const AmmoDef& ammo, FixedVec at) {
     constexpr Fixed BURNS_BELOW = FIXED_ONE, GRENADE_SCORCH = 5 * FIXED_ONE / 2;
     if (at.z - polytrn_GetGroundHeight(at.x, at.y) >= BURNS_BELOW) return;
-    // A hand's breadth, the usual mark of the kind, could not be seen in the grass.
+    // The kind's usual mark, half a metre wide, would be lost in the grass.
     bool grenade = ammo.scorch_id == SCORCH_CHARGE && ammo.kz_type != KZ_NONE;
     if (grenade)
         polytrn_AddScorchSized(at.x, at.y, ammo.scorch_id, GRENADE_SCORCH);
