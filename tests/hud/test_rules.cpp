@@ -380,6 +380,19 @@ TEST_F(HudRules, ASavedGameKeepsHiddenWaypoints) {
     EXPECT_EQ(hud_GetWaypointsShown(), 0);
 }
 
+TEST(HudDebug, ThePicturePageCountsWhatAFrameShows) {
+    PlayedGame game("island.bms", 320, 240);
+    game.Play(200);   // smoke rises
+    dbginfo_ShowPage(14);
+    game.Draw();
+    game.Draw();
+    std::vector<DebugLine> lines = dbginfo_BuildPage();
+    ASSERT_EQ(lines[0].text, "Picture");
+    auto countOf = [](const DebugLine& line) { return std::stoi(line.text.substr(line.text.find(": ") + 2)); };
+    for (size_t i = 1; i <= 5; ++i) EXPECT_GT(countOf(lines[i]), 0) << lines[i].text;
+    dbginfo_ShowPage(0);
+}
+
 TEST(HudDebug, TheSoundPagesLanesMoveWithAShot) {
     SoundRecorder recorder;
     PlayedGame game("island.bms", 0, 0);

@@ -31,6 +31,7 @@
 #include "world/sim/soldier/person.h"
 #include "world/sim/soldier/surroundings.h"
 #include "world/terrain/ground.h"
+#include "world/terrain/surfaces.h"
 #include "worldrender/particles/defs/definitions.h"
 #include "worldrender/particles/manager.h"
 #include <set>
@@ -81,12 +82,15 @@ static void BeginToWatch(PartyMember& m) {
         hud_ClearMessages();
         hud_ClearMarkers();
         ptl_Manager->event_hook = NoteEffect;
+        polytrn_Scorches.clear();
     });
 }
 
 static std::string ListShown() {
     std::string text;
     for (const std::string& what : shown) text += what + "\n";
+    for (const Scorch& mark : polytrn_Scorches)
+        text += text_Format("scorched over %d m\n", (mark.east - mark.west) >> 16);
     for (const MessageLog* log : {&hud_ChatLog, &hud_SystemLog})
         for (const MessageLine& line : log->lines)
             if (line.life > 0) text += "text: " + line.text + "\n";
@@ -296,6 +300,17 @@ static const Act ACTS[] = {
          s.Put(s.actor, house, 15, 60);
          s.party.Tick(40);
          s.Fire(house, 8);
+     }},
+    {"throws a grenade", "WPN_FRAG",
+     [](Scene& s) {   // past the jeep
+         s.actor->Ask([] { player_Local->pose.yaw += ANGLE_QUARTER; });
+         s.party.Tick(10);
+         s.actor->Hold(ACTION_FIRE);
+         s.party.Tick(8);
+         s.actor->Hold(ACTION_FIRE, false);
+         s.party.Tick(300);
+         for (const auto& m : s.party.members)
+             if (m->Ask([] { return polytrn_Scorches.empty(); })) s.wrong += "\nno mark on the ground for " + m->Name();
      }},
     {"breaks off a part of a house with doors", "WPN_M4AUTO",
      [](Scene& s) {

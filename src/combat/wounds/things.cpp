@@ -11,8 +11,6 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
-#include "world/terrain/ground.h"
-#include "world/terrain/surfaces.h"
 #include "worldrender/particles/particles.h"
 
 // Nobody gets out of a house that comes down.
@@ -59,8 +57,7 @@ void dcb_SpawnExplosionSmall(DCB*, FixedVec place, int ammo) {
 void dcb_SpawnExplosion(DCB* source, FixedVec place, int ammo) {
     dcb_SpawnExplosionSmall(source, place, ammo);
     const AmmoDef* def = ammo_GetDef(ammo);
-    if (place.z - polytrn_GetGroundHeight(place.x, place.y) < FIXED_ONE)
-        polytrn_AddScorch(place.x, place.y, def->scorch_id);
+    ammo_Scorch(*def, place);
     DCB* owner = source && source->carrier ? source->carrier : source;   // who placed the charge answers for it
     rounds_QueueExplosion(def, {place, source ? source->pose.yaw : 0}, owner, /*target=*/nullptr,
                           source ? source->weapon_stat : uint16_t{0});

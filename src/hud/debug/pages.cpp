@@ -20,6 +20,9 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
+#include "worldrender/particles/draw/passes.h"
+#include "worldrender/particles/particles.h"
+#include "worldrender/terrain/draw/view.h"
 
 namespace {
 
@@ -174,6 +177,20 @@ void SoundPage() {
     PrintMusic(&page);
 }
 
+// What the last frame showed.
+void PicturePage() {
+    PageLines page("Picture");
+    page.Number("Ground tiles", polytrn_View.tiles);
+    page.Number("Ground triangles", polytrn_View.triangles);
+    ParticleTotals particles = ptl_CountParticles();
+    ParticleDrawCounts drawn = ptl_TakeDrawCounts();
+    page.Number("Effects", ptl_CountEffects());
+    page.Number("Emitters", particles.systems);
+    page.Number("Particles", particles.particles);
+    page.Number("Particles drawn", drawn.quads);
+    page.Number("Particle batches", drawn.calls);
+}
+
 struct PhysicsRow {
     const char* name;
     int32_t ItemDef::*value;
@@ -240,6 +257,7 @@ constexpr DebugPage PAGES[] = {
     {"vehicle", VehiclePage},
     {"nearest vehicle", NearestVehiclePage},
     {"network", dbginfo_NetworkPage},
+    {"picture", PicturePage},
 };
 
 }   // namespace

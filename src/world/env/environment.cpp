@@ -39,7 +39,6 @@ void env_SetDefaults() {
     SetName(s.sunModel, "msun.3di");
     SetName(s.moonModel, "fmoon4.3di");
     SetName(s.glareModel, "mglare.3di");
-    SetName(s.starModel, "mstar.3di");
     s.clock = 15 * CLOCK_HOUR;
     s.clockRate = 75;
     s.irisPercent = 50.0f;
@@ -180,8 +179,6 @@ static int OnDefinitionKey(const AsciiLine* line, int lineNumber) {
         SetName(s.moonModel, value);
     else if (is("glare_3di"))
         SetName(s.glareModel, value);
-    else if (is("star_3di"))
-        SetName(s.starModel, value);
     else if (is("advanced_clouds"))
         s.advancedClouds = number;
     else if (is("curtime"))

@@ -1,6 +1,5 @@
 // Surface types: what the ground is made of, and the marks that fire and explosions leave on it.
 // Types and marks belong to the simulation; their pictures are painted by the drawing of the terrain.
-// The game itself does not call polytrn_AddScorchSized and polytrn_AddScorchStub.
 #pragma once
 #include "core/math/fixed.h"
 #include <string_view>
@@ -48,4 +47,3 @@ enum ScorchKind { SCORCH_CHARGE = 1, SCORCH_EXPLOSION = 2, SCORCH_WRECK = 7, SCO
 void polytrn_AddScorch(Fixed x, Fixed y, int kind);
 void polytrn_AddScorchSized(Fixed x, Fixed y, int kind, Fixed halfSize);
 void polytrn_AddScorchRect(int texture, Fixed x, Fixed y, Fixed halfWidth, Fixed halfDepth);
-inline void polytrn_AddScorchStub(Fixed x, Fixed y, int kind) { polytrn_AddScorch(x, y, kind); }

@@ -71,11 +71,6 @@ EffectHandle ptl_SpawnStockEffect(DCB* owner, const FixedVec* direction, FixedVe
     return ptl_SpawnEffect({.stock_number = stockNumber, .owner = owner, .position = position}, direction);
 }
 
-EffectHandle ptl_SpawnStockEffectAt(DCB* owner, const FixedVec* direction, Fixed x, Fixed y, Fixed height,
-                                    int stockNumber) {
-    return ptl_SpawnStockEffect(owner, direction, {x, y, height}, stockNumber);
-}
-
 struct EffectPlace {
     FixedVec position, direction;
 };
@@ -134,10 +129,6 @@ void ptl_ClearHandle(EffectHandle effect, void* handle) {
 
 void ptl_StopEffect(EffectHandle handle) {
     if (ParticleEffect* effect = FindEffect(handle)) effect->Stop();
-}
-
-void ptl_KillEffect(EffectHandle handle) {
-    if (ParticleEffect* effect = FindEffect(handle)) ptl_Manager->KillSystems(effect);
 }
 
 // --- The effects of an object
@@ -207,6 +198,16 @@ void ptl_Tick() {
 }
 
 int ptl_CountEffects() { return static_cast<int>(LiveEffects().size()); }
+
+ParticleTotals ptl_CountParticles() {
+    ParticleTotals totals;
+    for (const ParticleEffect* effect : LiveEffects())
+        for (const auto& system : effect->systems) {
+            ++totals.systems;
+            totals.particles += system->GetCounts().live;
+        }
+    return totals;
+}
 
 void ptl_RemoveAllEffects() {
     if (_ParticleManager* manager = ptl_GetManager()) manager->RemoveAll();

@@ -3,6 +3,7 @@
 #include "combat/rounds/flight/damage.h"
 #include "combat/rounds/range.h"
 #include "combat/rounds/traces/hittest.h"
+#include "combat/wounds/things.h"
 #include "game/actions/actions.h"
 #include "world/env/environment.h"
 #include "world/sim/view/camera.h"
@@ -173,6 +174,31 @@ SHOT(rounds_ordnance) {
             Range::Shoot("RIFLE_556", Beside(palm, ahead, 4, height), Beside(palm, ahead, 0, height));
         game.Play(ticks);
         sheet.Add(Look(game, Beside(palm, 0, -9, 3), Beside(palm, 0, 0, 3)));
+    }
+    return sheet.picture;
+}
+
+// Where grenades went off: on grass and on a road, thrown and from a launcher; a rocket; a mine.
+SHOT(rounds_scorches) {
+    Range range(WIDTH, HEIGHT);
+    PlayedGame& game = range.game;
+    Sheet sheet(2);
+    FixedVec road = OnGround(Metres(-45, -30, 0)), sand = OnGround(Metres(-165, -108, 0));
+    for (auto [ammo, at] : {std::pair{"frag", Meadow(0, 0)},
+                            {"frag", road},
+                            {"frag", sand},
+                            {"lobbed", Meadow(0, 20)},
+                            {"STINGER", Meadow(0, 40)},
+                            {"AV_Minekillzone", Meadow(0, 60)}}) {
+        bool thrown = ammo == std::string_view("frag"), mine = ammo == std::string_view("AV_Minekillzone");
+        if (mine)
+            dcb_SpawnExplosion(nullptr, at, ammo_FindByName(ammo));
+        else if (thrown)
+            Range::Shoot(ammo, at + Metres(0, 0, 1), at, game.player, 10);
+        else
+            Range::Shoot(ammo, at + Metres(-25, 0, 12), at, game.player);
+        game.Play(1500);
+        sheet.Add(Look(game, at + Metres(-6, 0, 1.7), at));
     }
     return sheet.picture;
 }

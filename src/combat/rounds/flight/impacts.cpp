@@ -61,7 +61,7 @@ void rounds_HitTerrain(Round* round, FixedVec point) {
     if (explodes) QueueBlast(round, point, /*target=*/nullptr);
     FixedVec ground{point.x, point.y, polytrn_GetGroundHeight(point.x, point.y)};
     Play(ammo, ammo_TagOf(polytrn_GetSurfaceType(point.x, point.y)), round, ground);
-    polytrn_AddScorch(point.x, point.y, ammo->scorch_id);
+    ammo_Scorch(*ammo, point);
     rounds_FillDamageInfo(round, rounds_GetDamageInfo());
     rounds_Free(round);
 }

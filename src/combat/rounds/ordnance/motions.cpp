@@ -100,9 +100,7 @@ static void Spin(Round* round) {
 static void BurnFuse(Round* round) {
     if (round->ghost || round->life > FUSE_END) return;
     round->round_flags |= ROUND_EXPLODE_NOW;
-    FixedVec at = round->pose.position;
-    if (at.z - polytrn_GetGroundHeight(at.x, at.y) < FIXED_ONE)
-        polytrn_AddScorch(at.x, at.y, ammo_GetDef(round->ammo)->scorch_id);
+    ammo_Scorch(*ammo_GetDef(round->ammo), round->pose.position);
 }
 
 void obj_GrenadeMotion(DCB* object) {

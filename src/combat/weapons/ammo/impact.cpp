@@ -5,6 +5,8 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "render/lights/lights.h"
 #include "world/env/environment.h"
+#include "world/terrain/ground.h"
+#include "world/terrain/surfaces.h"
 #include "worldrender/effects/marks/glass.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
@@ -44,4 +46,15 @@ void ammo_ImpactEffect(const AmmoDef* ammo, int tag, const Impact& impact) {
     if (hit && hit->hit_dcb)
         glass_OnRoundHit(hit->hit_dcb, {hit->hit_subowner, hit->hit_ssubowner, hit->hit_material},
                          hit->At(hit->hit_distance), ammo->scar_type);
+}
+
+void ammo_Scorch(const AmmoDef& ammo, FixedVec at) {
+    constexpr Fixed BURNS_BELOW = FIXED_ONE, GRENADE_SCORCH = 5 * FIXED_ONE / 2;
+    if (at.z - polytrn_GetGroundHeight(at.x, at.y) >= BURNS_BELOW) return;
+    // The kind's usual mark, half a metre wide, would be lost in the grass.
+    bool grenade = ammo.scorch_id == SCORCH_CHARGE && ammo.kz_type != KZ_NONE;
+    if (grenade)
+        polytrn_AddScorchSized(at.x, at.y, ammo.scorch_id, GRENADE_SCORCH);
+    else
+        polytrn_AddScorch(at.x, at.y, ammo.scorch_id);
 }

@@ -22,3 +22,4 @@ struct Impact {
 };
 
 void ammo_ImpactEffect(const AmmoDef* ammo, int tag, const Impact& impact);   // an EffectTag
+void ammo_Scorch(const AmmoDef& ammo, FixedVec at);   // where it struck or went off; nothing high above the ground

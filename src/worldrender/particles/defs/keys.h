@@ -1,5 +1,4 @@
-// The words of the ".ptl" format, for its reader and its writer. A visitor has `Key(name, field)` for each type of
-// field and `Gap()`, where the writer leaves a line empty; keys come in the order in which they are written.
+// The words of the ".ptl" format. A visitor has `Key(name, field)` for each type of field.
 #pragma once
 #include "worldrender/particles/defs/params.h"
 
@@ -67,15 +66,16 @@ void VisitSizeAndCurves(auto& v, auto& look) {
     v.Key("blue_func", look.blue_func);
 }
 
-// Behind "g1_" to "g4_". The reader also knows "alpha".
+// Behind "g1_" to "g4_".
 void ptl_VisitGraphicKeys(auto& v, auto& p) {
+    v.Key("alpha", p.alpha);
     v.Key("flip_frames", p.flip_frames);
     v.Key("flip_rate", p.flip_rate);
     VisitColors(v, p);
     VisitSizeAndCurves(v, p);
 }
 
-// "emit_dur" stands twice in written files.
+// Files also say what happens where a particle meets the world ("elastic", "collide_sound0" to 19), which none does.
 void ptl_VisitKeys(auto& v, auto& p) {
     v.Key("emit_dur", p.emit_dur);
     v.Key("emit_dur_adj", p.emit_dur_adj);
@@ -85,20 +85,17 @@ void ptl_VisitKeys(auto& v, auto& p) {
     v.Key("emit_delay", p.emit_delay);
     v.Key("emit_burst", p.emit_burst);
     v.Key("emit_maxoverride", p.emit_maxoverride);
-    v.Key("emit_dur", p.emit_dur);
     v.Key("y_offset", p.y_offset);
     v.Key("z_offset", p.z_offset);
     v.Key("emit_shape", p.emit_shape);
     v.Key("emit_shape_size", p.emit_shape_size);
     v.Key("emit_shape_size_skip", p.emit_shape_size_skip);
-    v.Gap();
     v.Key("age", p.age);
     v.Key("age_adj", p.age_adj);
     v.Key("alpha", p.alpha);
     VisitColors(v, p);
     v.Key("bump_scale", p.bump_scale);
     VisitSizeAndCurves(v, p);
-    v.Gap();
     v.Key("orientation", p.orientation);
     v.Key("orientationadj", p.orientationadj);
     v.Key("yaw_rot", p.yaw_rot);
@@ -109,7 +106,6 @@ void ptl_VisitKeys(auto& v, auto& p) {
     v.Key("roll_rot_adj", p.roll_rot_adj);
     v.Key("speed", p.speed);
     v.Key("speed_adj", p.speed_adj);
-    v.Key("elastic", p.elastic);
     v.Key("gravity", p.gravity);
     v.Key("gravity_mask", p.gravity_mask);
     v.Key("drag", p.drag);

@@ -9,11 +9,13 @@
 #include "worldrender/particles/draw/quads.h"
 #include "worldrender/particles/draw/shaders.h"
 #include "worldrender/particles/manager.h"
+#include <utility>
 
 static struct {
     bool visible = true;
     ParticleOrder order;   // these two are kept for their memory
     QuadPass quads;
+    ParticleDrawCounts drawn;
 } drawing;
 
 // --- With the device
@@ -93,6 +95,8 @@ static void Draw(uint32_t mask, bool thermal) {
     drawing.quads.Begin(gpu->GetTransform(TS_VIEW), manager->detail_scale, thermal);
     drawing.order.Draw(drawing.quads, gpu->GetTransform(TS_PROJECTION));
     drawing.quads.Flush();
+    drawing.drawn.calls += drawing.quads.draw_calls;
+    drawing.drawn.quads += drawing.quads.quads_drawn;
     gpu->SetVertexShader(nullptr);
     Ghw::SetFogMode(FOG_TO_SCENE);
 }
@@ -104,6 +108,8 @@ void ptl_RenderPass(bool cameraBelow, WorldHalf half, bool thermal) {
     Ghw::ResetStateCache();
     Draw(render_IsHalfUnderWater(cameraBelow, half) ? PTL_PASS_BELOW_WATER : PTL_PASS_ABOVE_WATER, thermal);
 }
+
+ParticleDrawCounts ptl_TakeDrawCounts() { return std::exchange(drawing.drawn, {}); }
 
 // Each frame with one costs two copies of the picture, so only those in view count.
 bool ptl_HasDistortEffects() {

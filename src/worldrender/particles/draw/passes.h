@@ -22,6 +22,12 @@ float ptl_GetDensityScale();   // of the setting "particle_density"
 void ptl_RenderPass(bool cameraBelow, WorldHalf half, bool thermal);
 void ptl_DrawPass(uint32_t mask);   // ParticlePassBit; with the device's camera
 
+// Since the last call, in all passes.
+struct ParticleDrawCounts {
+    int calls = 0, quads = 0;
+};
+ParticleDrawCounts ptl_TakeDrawCounts();
+
 bool ptl_HasDistortEffects();
 // The scene's copy is in texture slot 2; the matrix takes view space to its coordinates.
 void ptl_DrawDistortPass(const Mat4& matrix);

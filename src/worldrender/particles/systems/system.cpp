@@ -92,11 +92,9 @@ void _ParticleSystem::SetPosition(Vec3 position) {
 }
 
 void _ParticleSystem::SetDirection(Vec3 direction, const ParticleFrame& frame) {
-    if (Has(PTL_EMITVECTOR)) {
-        axis_ = direction;
-        frame_ = frame;
-    }
-    turned_gravity_mask_ = frame_.ToWorld(params_.gravity_mask);
+    if (!Has(PTL_EMITVECTOR)) return;
+    axis_ = direction;
+    frame_ = frame;
 }
 
 void _ParticleSystem::PickEmission(float share) {
@@ -120,7 +118,7 @@ bool _ParticleSystem::IsAlive() const {
 }
 
 ParticleCounts _ParticleSystem::GetCounts() const {
-    return {static_cast<int>(particles_.size()), automatic_ ? remaining_ : 0, peak_};
+    return {static_cast<int>(particles_.size()), automatic_ ? remaining_ : 0};
 }
 
 bool _ParticleSystem::IsUnderWater() const { return origin_.y < (has_water_ ? manager_.water_level : 0); }
@@ -153,7 +151,6 @@ void _ParticleSystem::Step(float dt) {
         int allowed = child_->capacity_;
         for (size_t i = 0; i < children_.size(); ++i) EmitChildren(i, dt, &allowed);
     }
-    peak_ = std::max(peak_, static_cast<int>(particles_.size()));
     RemoveDead(dt);
     MoveParticles(dt);
     if (automatic_) AccumulateEmission(dt);

@@ -4,7 +4,7 @@
 //     spawn.cpp          a new particle
 //     motion.cpp         how particles move
 //     draw/geometry.cpp  their quads
-// The game itself does not call GetCounts and Params.
+// The game itself does not call Params.
 #pragma once
 #include "worldrender/particles/systems/particle.h"
 #include <span>
@@ -52,7 +52,8 @@ struct ParticleBounds {
 };
 
 struct ParticleCounts {
-    int live, remaining, peak;
+    int live;
+    int remaining;   // to emit; for tests
 };
 
 inline constexpr int PTL_UNLIMITED = 0x7FFFFFF;   // particles still to emit
@@ -86,7 +87,6 @@ public:
     const ParticleParams& Params() const { return params_; }
     std::span<const Particle> Particles() const { return particles_; }
     const ParticleBounds& Bounds() const { return bounds_; }
-    Vec3 TurnedGravityMask() const { return turned_gravity_mask_; }   // by the emitter's frame; for tools
     bool IsInitialised() const { return effect_ != nullptr; }
     bool IsManualExempt() const { return manual_exempt_; }
     bool EndsByItself() const { return automatic_ && !Has(PTL_FOREVEREMIT); }
@@ -144,7 +144,6 @@ private:
 
     Vec3 axis_{0, 1, 0};
     ParticleFrame frame_;
-    Vec3 turned_gravity_mask_;
     float last_azimuth_ = 0;   // radians
     uint32_t light_ = PTL_NEUTRAL_LIGHT;
     float life_ = 0, life_spread_ = 0;
@@ -153,6 +152,5 @@ private:
     float life_position_ = 0, life_rate_ = 0;                    // the emitter's own, as a particle's
     float interval_ = 0, next_emission_ = 0, accumulator_ = 0;   // seconds
     int remaining_ = 0;
-    int peak_ = 0;
     uint8_t serial_ = 0;
 };

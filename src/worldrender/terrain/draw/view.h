@@ -58,7 +58,7 @@ struct TerrainView {
     std::vector<TerrainDrawEntry> detail;   // tiles of the next frames
     std::vector<NearCell> nearCells;
     float low, high;        // of what polytrn_ComputeVisibleBounds has seen
-    int tiles, triangles;   // drawn since the last count; for tools
+    int tiles, triangles;   // drawn since the last count
 };
 extern TerrainView polytrn_View;
 

@@ -57,12 +57,6 @@ struct TerrainTextures {
 };
 extern TerrainTextures polytrn_Textures;
 
-// Byte sums of what was loaded. Servers of old compared them; what peers send now is polytrn_GetMapCrcs.
-struct TerrainChecks {
-    uint32_t details, colours, strip, scale;
-};
-extern TerrainChecks polytrn_Checks;
-
 void polytrn_LoadTextures();   // may run twice in a mission start
 void polytrn_FreeTextures();
 
