@@ -100,7 +100,6 @@ void server_ResetSlotsForMission() {
         int team = std::exchange(slot.remembered_team, 0);
         if (!slot.is_spectator || !team) continue;
         slot.is_spectator = false;
-        slot.spectator_view = false;
         server_SetSlotTeam(&slot, team);
     }
 }

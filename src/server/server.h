@@ -13,16 +13,15 @@
 
 // What lasts from one mission of a session to the next.
 struct ServerSession {
-    int32_t send_interval = 1;           // ticks between two packets to a peer
-    int32_t update_budget = 600;         // bytes of a world update
-    uint32_t start_tick = 0;             // milliseconds of the system
-    int32_t number = 0;                  // six digits, for the lobby
-    bool locked = false;                 // takes no new players
-    bool lists_players = false;          // in the announcement to the online service
-    bool has_reported = false;           // this program's identity, to the statistics host
-    uint32_t player_password_seed = 0;   // server_PlayerPassword is asked of everybody; 0, as in every game: it is not
-    bool last_game = false;              // the session ends after this one
-    bool cease_fire = false;             // nothing in the game declares one
+    int32_t send_interval = 1;                    // ticks between two packets to a peer
+    int32_t update_budget = 600;                  // bytes of a world update
+    uint32_t start_tick = 0;                      // milliseconds of the system
+    int32_t number = 0;                           // six digits, for the lobby
+    bool locked = false;                          // takes no new players
+    bool lists_players = false;                   // in the announcement to the online service
+    bool has_reported = false;                    // this program's identity, to the statistics host
+    bool last_game = false;                       // the session ends after this one
+    bool cease_fire = false;                      // see server_SetCeaseFire
     int32_t games_ended = 0, team_wins[5] = {};   // the server log tells them
     int32_t last_game_type = 0;                   // of the mission before
     LabelPool squads;                             // of the lobby, by their ids: names and tags

@@ -140,13 +140,16 @@ static void CountDownWaits() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.in_use) continue;
         SlotWaits& waits = slot.waits;
+        bool couldBeSaved = waits.medic;
         for (int32_t* wait :
              {&waits.armory, &waits.respawn, &waits.spawn_point, &waits.medic, &waits.voice, &waits.radio})
             *wait = std::max(*wait - 1, 0);
         if (!slot.IsInGame() || !slot.player) continue;
         bool dead = slot.player->flags & DCB_DEAD;
-        server_State.player_count += !(slot.player->flags & DCB_HIDDEN) || (slot.no_punt && slot.spectator_view);
+        server_State.player_count += !(slot.player->flags & DCB_HIDDEN);
         slot.dead_seconds = dead ? slot.dead_seconds + 1 : 0;
+        bool hopeEnds = dead && !waits.medic && (couldBeSaved || slot.dead_seconds == 1);
+        if (hopeEnds && game_Match.mp_permanent_death) server_AnnounceLoss(slot);
         if (dead || (slot.entry_flags & ENTRY_CHOOSING)) server_SendSpawnGroups(&slot);
         PuntIfIdle(&slot);
     }
@@ -197,8 +200,10 @@ static void RunSecond() {
 static void SendPeriodicMessages() {
     if (IsDue(STATE_PERIOD)) {
         net_Send(TO_PLAYERS, QualityMessage{static_cast<uint8_t>(net_Quality.level)});
+        net_Send(TO_REMOTE_PLAYERS, QualityReportMessage{});
         net_PuntDuplicatePcIds();
-        if (game_Role.network_game) server_SendStatistics();
+        for (const ServerPlayerSlot& slot : server_Slots())
+            if (slot.wants_statistics && game_Role.network_game) server_SendStatistics(slot);
     }
     if (IsDue(TICKS_PER_SECOND)) server_SendChangedScores();
     if (IsDue(TICKS_PER_SECOND) && game_IsTeamGame()) server_SendWoundedEntries();

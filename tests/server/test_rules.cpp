@@ -197,6 +197,26 @@ TEST_F(ServerRules, TheServerLogSaysWhoHasWon) {
     game_Session = {};
 }
 
+TEST_F(ServerRules, TheServerLogSaysWhatEachSidePlayed) {
+    game_Start.game_type = GAMETYPE_TDM;
+    for (int team : {1, 2}) server_GetTeamRecord(team)->name = team == 1 ? "Owls" : "Foxes";
+    stats_ResetRecord(&stats_Mission);
+    ServerPlayerSlot *medic = Join(2), *victim = Join(1);
+    medic->player_class = 5;
+    for (int second = 0; second < 3; ++second) stats_SamplePresence();
+    stats_CountKill(*medic);
+    stats_CountDeath(*victim);
+    server_EnableLog(true);
+    stats_EndMission();
+    server_FlushLog();
+    Bytes log;
+    file_ReadDiskAll("_svrlog.txt", &log);
+    std::string text(log.begin(), log.end());
+    EXPECT_NE(text.find("Foxes: left 0; medics 3 s, kills 1, deaths 0; kills on foot 1"), text.npos) << text;
+    EXPECT_NE(text.find("kills 0, deaths 1"), text.npos) << text;
+    server_EnableLog(false);
+}
+
 TEST_F(ServerRules, NobodyTakesAClassThatTheHostForbids) {
     ServerPlayerSlot* guest = Join(1, /*characterClass=*/8);
     server_State.start_countdown = 10;

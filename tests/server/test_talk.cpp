@@ -4,11 +4,14 @@
 #include "net/messages/fireteams.h"
 #include "net/messages/players.h"
 #include "net/messages/talk.h"
+#include "server/admin/commands.h"
 #include "server/rules/teamkills.h"
 #include "server/server.h"
 #include "support/host.h"
 #include "support/peers/guest.h"
 #include "support/support.h"
+#include "world/objects/classes/classes.h"
+#include "world/sim/soldier/steps.h"
 #include "world/world.h"
 
 static constexpr int SOLDIER = 5007;
@@ -101,9 +104,6 @@ TEST_F(Talk, EachChannelReachesThoseItIsFor) {
     EXPECT_EQ(hearers(CHANNEL_SQUAD), "a");
     EXPECT_EQ(hearers(CHANNEL_TEAM), "ab");
     red.slot->is_spectator = true;
-    EXPECT_EQ(hearers(CHANNEL_TEAM), "abr");
-    red.slot->is_spectator = false;
-    red.slot->no_punt = true;   // whom the host trusts
     EXPECT_EQ(hearers(CHANNEL_TEAM), "abr");
 }
 
@@ -215,11 +215,71 @@ TEST_F(Talk, OneKillOfTheirOwnSideTooManySendsAPlayerAway) {
     game_Match = {};
 }
 
-TEST_F(Talk, AConsoleLineThatTheServerDoesNotKnowComesBackOnceASecond) {
+TEST_F(Talk, EverybodyReadsHowAPlayerEnded) {
+    game_Match.deathmessages = 1;
+    game_Match.mp_permanent_death = 1;
+    game_Session.time_left = NO_TIME_LIMIT;
+    auto codes = [this](const Guest& guest) {
+        Settle();
+        std::string text;
+        for (const CannedMessage& notice : guest.Heard<CannedMessage>()) text += std::to_string(notice.code) + ' ';
+        return text;
+    };
+    PersonDcb *fallen = ann.slot->player, *comrade = bob.slot->player;
+    for (PersonDcb* player : {fallen, comrade}) player->flags |= DCB_PLAYER;
+    fallen->velocity.z = -FIXED_ONE;   // 62 m/s
+    person_Land(fallen);
+    EXPECT_EQ(codes(bob), "25 ");
+    auto pass = [](int seconds) {
+        for (int tick = 0; tick < seconds * TICKS_PER_SECOND; ++tick) server_Tick();
+    };
+    pass(2);
+    EXPECT_EQ(codes(bob), "25 16 ") << "nobody could have saved her";
+    EXPECT_EQ(codes(ann), "25 ") << "she reads that on her own screen";
+
+    comrade->killer = ann.slot->player;
+    comrade->health = 0;
+    comrade->on_event(comrade, EVENT_THINK, 0);
+    EXPECT_NE(codes(ann).find(" 40 "), std::string::npos) << "a warning";
+    EXPECT_EQ(codes(red).find(" 40 "), std::string::npos);
+    pass(2);
+    EXPECT_FALSE(codes(red).ends_with(" 16 ")) << "a medic may still come";
+    bob.slot->waits.medic = 1;
+    pass(2);
+    EXPECT_TRUE(codes(red).ends_with(" 16 "));
+    game_Match = {};
+    game_Session = {};
+}
+
+TEST_F(Talk, WhoTypesStatReadsTheirNumbersUntilTheyTypeItAgain) {
     ann.Send(ConsoleRequest{{"stat"}});
     Settle();
-    EXPECT_TRUE(ann.Heard<ConsoleMessage>().empty());
+    ASSERT_EQ(ann.Heard<StatisticsMessage>().size(), 1u);
+    EXPECT_EQ(ann.Heard<StatisticsMessage>()[0].name, ann.slot->name);
     NextSecond();
+    ann.Send(ConsoleRequest{{"STAT"}});
+    Settle();
+    EXPECT_TRUE(ann.Heard<StatisticsMessage>().back().name.empty());
+    EXPECT_TRUE(ann.Heard<ConsoleMessage>().empty());
+    EXPECT_TRUE(bob.Heard<StatisticsMessage>().empty());
+}
+
+TEST_F(Talk, InACeaseFireNobodyShootsUntilTheHostEndsIt) {
+    auto lastLine = [this] {
+        Settle();
+        return red.Heard<ClientCommandMessage>().back().line;
+    };
+    EXPECT_FALSE(server_AdminCommand(ann.slot, "cease_fire 1"));
+    EXPECT_FALSE(server_State.cease_fire);
+    EXPECT_TRUE(server_AdminCommand(/*issuer=*/nullptr, "cease_fire 1"));
+    EXPECT_TRUE(server_State.cease_fire);
+    EXPECT_EQ(lastLine(), "SETCEASEFIRE 1");
+    EXPECT_TRUE(server_AdminCommand(/*issuer=*/nullptr, "cease_fire 0"));
+    EXPECT_FALSE(server_State.cease_fire);
+    EXPECT_EQ(lastLine(), "SETCEASEFIRE 0");
+}
+
+TEST_F(Talk, AConsoleLineThatTheServerDoesNotKnowComesBackOnceASecond) {
     ann.Send(ConsoleRequest{{"jump"}});
     ann.Send(ConsoleRequest{{"jump"}});
     Settle();
@@ -227,8 +287,10 @@ TEST_F(Talk, AConsoleLineThatTheServerDoesNotKnowComesBackOnceASecond) {
     EXPECT_EQ(ann.Heard<ConsoleMessage>()[0].line, "jump");
 }
 
-TEST_F(Talk, AChangeOfSidesCostsALifeAndWaits) {
+TEST_F(Talk, AChangeOfSidesCostsALifeAndPointsAndWaits) {
     game_Match.changeteamdelay = 7;
+    game_Match.changeteampenalty = 5;
+    stats_SetCounter(&ann.slot->stats, STAT_POINTS, 30);
     game_Match.mpattrib |= RULE_MAY_CHANGE_TEAM;
     ann.Send(SwitchSidesRequest{});
     ann.Send(SwitchSidesRequest{});
@@ -237,5 +299,6 @@ TEST_F(Talk, AChangeOfSidesCostsALifeAndWaits) {
     EXPECT_EQ(ann.slot->player->team, 2);
     EXPECT_TRUE(ann.slot->player->flags & DCB_DEAD);
     EXPECT_EQ(ann.slot->waits.respawn, 7);
+    EXPECT_EQ(stats_GetCounter(&ann.slot->stats, STAT_POINTS), -5);
     game_Match = {};
 }

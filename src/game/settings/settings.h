@@ -38,7 +38,7 @@ struct MatchRules {
     int votenumplayersreq = 3;
     int changeteam = 1;                                 // players may choose and change their side
     int changeteaminterval = 60, changeteamdelay = 0;   // seconds between two changes; until they come back
-    int changeteampenalty = 0;                          // for operators' programs; no rule reads it
+    int changeteampenalty = 0;                          // points that it costs
     int startdelay = 10;                                // seconds
     int dominpingcheck = 0, minping = 0;
     int domaxpingcheck = 0, maxping = 500;   // milliseconds

@@ -10,6 +10,7 @@
 #include "net/session/peers.h"
 #include "platform/system/timer.h"
 #include "server/server.h"
+#include "server/slots/slots.h"
 
 static const char* NameOf(int message) {
     const VexaNPMessageRow* row = net_ClientTable;
@@ -41,6 +42,10 @@ static void ListPeers(PageLines* page) {
             text_Format("  step %i for %u s; before it: queue %u s, loading %u s, playing %u s, after games %u s",
                         peer.state, (time_TickMs() - peer.state_since) / 1000, peer.queued_ms / 1000,
                         peer.setup_ms / 1000, peer.in_game_ms / 1000, peer.after_game_ms / 1000));
+        if (!peer.slot || peer.IsLocal()) continue;
+        const auto& [level, frames, latency, problems] = peer.slot->quality_report;
+        page->Line(text_Format("  build %x; by its own account, of 255: slow frames %i, latency %i, lost packets %i",
+                               static_cast<uint32_t>(peer.slot->build), frames, latency, problems));
     }
 }
 

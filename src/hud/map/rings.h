@@ -20,14 +20,9 @@ struct MapTargetLabel : MapPointerLabel {
 };
 MapTargetLabel hud_DrawMapTarget(const MapViewRequest* request);
 
-// The selected waypoint lies above the player, at their height, or below them.
-enum WaypointLevel { WAYPOINT_ABOVE, WAYPOINT_BELOW, WAYPOINT_LEVEL };
-struct WaypointCue {
-    uint32_t colour = 0;
-    WaypointLevel level = WAYPOINT_LEVEL;
-};
+// By whether the selected waypoint lies above the player, at their height, or below them.
 void hud_UpdateAglColour();
-const WaypointCue& hud_GetWaypointCue();
+uint32_t hud_GetWaypointColour();
 
 void hud_DrawDamageSlices();
 void hud_DrawThreatRing(GhwPointF middle, float radius, const FixedPose& viewer);

@@ -159,6 +159,7 @@ void client_Tick() {
     bool runs = !game_IsPaused();
     if (runs) player_UpdateFrame();
     CountFireClock();
+    if (IsRemote()) client_WorsenLine(client_Console.upstream_level);
     if (IsRemote() && net_SecondsSinceConnect() > 2) net_ReportNetProblem(PROBLEM_RECEIVING);
     net_PumpClientPhase1();
     ReportQuality();
@@ -167,7 +168,7 @@ void client_Tick() {
         RunDisplays();
     }
     if (!net_Manager.client) return;
-    if (IsRemote() && game_Session.game_over && --client_State.end_countdown <= 0) game_ExitReason = EXIT_RESTART;
+    if (IsRemote() && game_Session.game_over && !client_State.shows_results) game_ExitReason = EXIT_RESTART;
     if (net_Manager.client->SendHoldoff()) return;
     if (runs && player_Local) player_ApplyInputBits();
     if (IsRemote() && !client_State.waiting_for_spawn && !game_Session.game_over) SendOwnState();

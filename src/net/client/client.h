@@ -97,7 +97,7 @@ struct ClientMission {
     // --- the game
     int32_t score = 0;
     GameOverResult game_over;
-    int32_t end_countdown = 0;    // ticks
+    bool shows_results = false;   // until the server goes on
     std::string next_game;        // the title of its mission; empty: none is known, or the session ends
     uint32_t next_game_due = 0;   // milliseconds of the system; 0: not known
     std::vector<ClientVehicleLimit> vehicle_limits;
@@ -120,5 +120,3 @@ int client_PickClass(int wanted);   // itself, or the next that may be played in
 void client_SendChosenLoadout(int team, int characterClass);
 
 inline int net_LocalSlotNumber() { return client_State.slot; }
-// Vehicles look for no targets.
-inline bool net_TargetingSuspended() { return client_State.cease_fire; }

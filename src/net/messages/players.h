@@ -185,6 +185,11 @@ struct StatisticsMessage {
     }
 };
 
+// Closes the page.
+struct StatisticsEndMessage : EmptyBody {
+    static constexpr uint8_t ID = StatisticsMessage::ID;
+};
+
 // --- Squads of the lobby
 
 // | kind, 1 | id, 4 | unless it has left: name | tag, texts |
@@ -294,14 +299,8 @@ struct PlayerRecordMessage {
     void Describe(auto& fields) { fields.EndedList(values, 32); }
 };
 
-// --- Giving up, and what the server only keeps
+// --- Giving up
 
 struct SuicideRequest : EmptyBody {
     static constexpr uint8_t ID = 65;
-};
-struct ProfileRequest {   // ours sends none
-    static constexpr uint8_t ID = 73;
-    static constexpr Delivery DELIVERY = DELIVER_ALWAYS;
-    Bytes details;
-    void Describe(auto& fields) { fields.Rest(details); }
 };

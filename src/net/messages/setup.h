@@ -93,8 +93,7 @@ struct GameSettingsMessage {
     int32_t game_type = 0;
     int32_t sides = 0;   // of games that have some: 2 or 4
     int32_t kill_limit = 0;
-    int32_t timeout =
-        0;   // seconds of silence after which the server gives a player up; the connection knows them, too
+    int32_t timeout = 0;   // seconds until a silent player is given up; ours have it from the connection
     int32_t start_delay = 0;
     int32_t buildings_break = 0;
     int32_t death_messages = 0;

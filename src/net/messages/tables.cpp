@@ -124,7 +124,6 @@ constexpr VexaNPMessageRow net_ServerTable[] = {
     Request<server_OnNextSquad, FROM_ANY_SLOT>("next squad"),
     Request<server_OnListQuality, FROM_ANY_SLOT>("quality"),
     Request<server_OnQualityReport, FROM_ANY_SLOT>("quality report"),
-    Request<server_OnProfile, FROM_ANY_SLOT>("profile"),
     Request<server_OnReport, FROM_GAME>("game-over report"),
     Request<server_OnFireTeam, FROM_PLAYER>("fire team"),
     Request<server_OnRecruit, FROM_PLAYER>("recruit"),

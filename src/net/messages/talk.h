@@ -50,20 +50,22 @@ struct TextMessage {
 };
 
 // "1 of 3" is the first of three wordings; "blue, red" the first of a pair, for teams 1 and 2.
-// Our server never sends those marked with a star. Others may, and the client has words for them.
+// Our server never sends those marked with a star: it says a change of sides in a text, and tells whom it moves when
+// they come in; no medic promises to come, and no rule rewards long shots. Others may, and the client has words for
+// them.
 enum CannedCode : uint8_t {
     CANNED_SUICIDE = 1,        // 1 of 3
     CANNED_KILL = 4,           // 1 of 3
     CANNED_TEAM_KILL = 7,      // 1 of 3
     CANNED_HEAD_SHOT = 10,     // 1 of 3
     CANNED_KNIFE = 13,         // 1 of 3
-    CANNED_OUT_OF_GAME = 16,   // *, 1 of 3
+    CANNED_OUT_OF_GAME = 16,   // 1 of 3
     CANNED_FLAG_CAPTURED = 19,
     CANNED_FLAG_TAKEN = 20,
     CANNED_FLAG_SAVED = 21,
     CANNED_DIED = 22,   // 1 of 2
     CANNED_CARRIER_KILLED = 24,
-    CANNED_FELL = 25,   // *
+    CANNED_FELL = 25,
     CANNED_DROWNED = 26,
     CANNED_CHANGED_SIDES = 27,   // *, to blue, red, yellow, violet
     CANNED_SIDES_EVENED = 31,    // *
@@ -71,7 +73,7 @@ enum CannedCode : uint8_t {
     CANNED_FLAG_RETURNED = 35,   // blue, red, neutral
     CANNED_REVIVED = 38,
     CANNED_MEDIC_COMES = 39,      // *
-    CANNED_TEAM_KILLS = 40,       // *, a warning
+    CANNED_TEAM_KILLS = 40,       // a warning, to who has done it
     CANNED_POINT_ATTACKED = 41,   // blue, red
     CANNED_POINT_TAKEN = 43,      // blue, red
     CANNED_HEALED = 45,

@@ -116,7 +116,6 @@ uint32_t net_ComputeServerFlags() {
 }
 
 static void TakeDescription(NetSessionDesc session, NetJoinInfo info) {
-    if (net_Manager.game_type == NET_LAN) session.host_text = "255.255.255.255";
     if (session.name.empty()) session.name = "Untitled";
     session.max_players = std::clamp(session.max_players, 1, PLAYERS_MOST);
     if (!(session.flags & NetSessionDesc::SIDE_PASSWORDS))

@@ -105,6 +105,13 @@ static std::string SetDelay(const std::string& word) {
     return ReadNumber(word, &delay) && server_SetNetworkDelay(delay) ? "" : "It goes from 0 to 100.";
 }
 
+static std::string SetCeaseFire(const std::string& word) {
+    int on = 0;
+    if (!ReadNumber(word, &on)) return "1 begins it, 0 ends it.";
+    server_SetCeaseFire(on != 0);
+    return {};
+}
+
 static std::string Punt(const std::string& word) {
     if (name_Same(word, "ALL")) {
         for (ServerPlayerSlot& slot : server_Slots()) server_PuntSlot(&slot, PUNT_BANNED, "", "S.C:SPA");
@@ -120,8 +127,11 @@ static std::string Punt(const std::string& word) {
 static constexpr struct {
     const char* name;
     std::string (*run)(const std::string& word);
-} HOST_COMMANDS[] = {
-    {"BAN_PLAYER", BanPlayer}, {"BANDWIDTH", SetBandwidth}, {"NETWORK_DELAY", SetDelay}, {"PUNT", Punt}};
+} HOST_COMMANDS[] = {{"BAN_PLAYER", BanPlayer},
+                     {"BANDWIDTH", SetBandwidth},
+                     {"CEASE_FIRE", SetCeaseFire},
+                     {"NETWORK_DELAY", SetDelay},
+                     {"PUNT", Punt}};
 
 // False: it is none of these, or not for this issuer.
 static bool Run(ServerPlayerSlot* issuer, const Words& words, std::string* problem) {

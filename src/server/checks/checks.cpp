@@ -42,11 +42,9 @@ static void Ask(ServerPlayerSlot* slot) {
 
 void server_TickSlotChecks(ServerPlayerSlot* slot) {
     SlotChecks& checks = slot->checks;
-    if (slot->is_host_slot || slot->no_punt || slot->is_spectator || ++checks.frames_in_game <= NEW_PLAYER) return;
-    if (!slot->checks_exempt && checks.attributes_unanswered >= UNANSWERED_MOST)
-        return LogPuntEvent(slot, PUNT_NO_ATTRIBUTES);
-    if (!slot->checks_exempt && checks.counters_unanswered >= UNANSWERED_MOST)
-        return LogPuntEvent(slot, PUNT_NO_TIMESTAMP);
+    if (slot->is_host_slot || slot->is_spectator || ++checks.frames_in_game <= NEW_PLAYER) return;
+    if (checks.attributes_unanswered >= UNANSWERED_MOST) return LogPuntEvent(slot, PUNT_NO_ATTRIBUTES);
+    if (checks.counters_unanswered >= UNANSWERED_MOST) return LogPuntEvent(slot, PUNT_NO_TIMESTAMP);
     if (game_WorldTicks - checks.models_answered > MODELS_MOST) return LogPuntEvent(slot, PUNT_NO_MODELS);
     if (--checks.request_timer > 0) return;
     checks.request_timer = REQUEST_PERIOD;

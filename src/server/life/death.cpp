@@ -78,9 +78,14 @@ static int CodeOfKill(const DCB* victim) {
     return byMortar ? int{CANNED_SPECIAL_KILL} : OneOfThree(CANNED_KILL);
 }
 
+static int CodeOfAccident(const ServerPlayerSlot& slot) {
+    if (slot.breath_counter > DrowningLimit()) return CANNED_DROWNED;
+    return slot.player->flags2 & DCB2_LANDS_HARD ? CANNED_FELL : CANNED_DIED;
+}
+
 static CannedMessage DescribeDeath(const ServerPlayerSlot& slot) {
     const DCB *victim = slot.player, *killer = victim->killer;
-    if (!killer) return server_MakeNotice(slot.breath_counter > DrowningLimit() ? CANNED_DROWNED : CANNED_DIED, victim);
+    if (!killer) return server_MakeNotice(CodeOfAccident(slot), victim);
     if (!(killer->flags & DCB_PLAYER)) return server_MakeNotice(CANNED_DIED, victim);
     if (killer == victim) return server_MakeNotice(OneOfThree(CANNED_SUICIDE), victim);
     if (AreComrades(killer, victim)) return server_MakeNotice(OneOfThree(CANNED_TEAM_KILL), killer, victim);
@@ -106,7 +111,10 @@ void server_OnPlayerDeath(DCB* object) {
         server_SetFireClock(slot, /*on=*/false);
         stats_CountDeath(*slot);
         const ServerPlayerSlot* killer = player->killer == player ? nullptr : server_FindSlotByDcb(player->killer);
-        if (killer && !AreComrades(player->killer, player)) stats_CountKill(*killer);
+        bool byComrade = killer && AreComrades(player->killer, player);
+        if (killer && !byComrade) stats_CountKill(*killer);
+        bool sendsAway = game_Match.maxfriendlykills >= 0;   // after too many of these
+        if (byComrade && sendsAway && !killer->is_host_slot) net_Send(ToSlot(killer), CannedMessage{CANNED_TEAM_KILLS});
         score_AddEvent(game_Start.game_type, player, SCORE_KILL);
         server_ScoreKill(player);
         net_Send(ToSlot(slot), DeathViewMessage{(player->killer ? player->killer : player)->pose.position});
@@ -118,6 +126,10 @@ void server_OnPlayerDeath(DCB* object) {
     dcb_DropCarried(player);
 }
 
+void server_AnnounceLoss(const ServerPlayerSlot& slot) {
+    if (game_Match.deathmessages) net_Send(ToOthers(&slot), server_MakeNotice(CANNED_OUT_OF_GAME, slot.player));
+}
+
 // --- Medics
 
 static bool IsMedic(const DCB* object) {
@@ -127,7 +139,7 @@ static bool IsMedic(const DCB* object) {
 
 static bool IsWatching(const DCB* medic) {
     const ServerPlayerSlot* slot = server_FindSlotByDcb(medic);
-    return slot && slot->spectator_view;
+    return slot && slot->is_spectator;
 }
 
 void server_RevivePlayer(DCB* wounded, DCB* medic) {

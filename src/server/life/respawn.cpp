@@ -152,7 +152,6 @@ void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn) {
     slot->remembered_team = std::exchange(slot->team, 0);
     slot->player->team = 0;
     slot->is_spectator = true;
-    slot->spectator_view = true;
     slot->respawn_in_place = spawn == SPAWN_ANY;   // they watch from where they fell
     slot->revive_point = slot->player->pose.position;
     RespawnNow(slot, spawn);

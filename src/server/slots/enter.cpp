@@ -20,6 +20,7 @@
 #include "server/setup/setup.h"
 #include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
+#include "server/talk/talk.h"
 #include "server/updates/update.h"
 #include "vexa/np/connection.h"
 #include "world/objects/dcb/pools.h"
@@ -70,7 +71,7 @@ static void SendDoors(const ServerPlayerSlot* slot) {
 
 static void ShowPlayer(ServerPlayerSlot* slot) {
     if (slot->is_spectator) return server_HideSpectator(slot->player);
-    if (!slot->no_punt || !slot->spectator_view) slot->player->flags &= ~DCB_HIDDEN;
+    slot->player->flags &= ~DCB_HIDDEN;
     server_ProtectPlayer(slot->player);
 }
 
@@ -108,11 +109,10 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     evt_TellNewcomer(slot);
     server_SendScoreboard(slot);   // the next one may be five seconds away
     server_CheckTerrain(slot, request);
-    slot->enter_value = static_cast<int32_t>(request.build);
+    slot->build = static_cast<int32_t>(request.build);
     net_Send(Relayed(TO_PLAYERS), PlayerEnteredMessage{static_cast<uint8_t>(slot->number)});
     server_SetFireClock(slot, /*on=*/true);
-    if (server_State.cease_fire)
-        net_Send(ToSlot(slot), TextMessage{.text = "* * * CEASE FIRE IS IN EFFECT! * * *"}, DELIVER_ALWAYS);
+    if (server_State.cease_fire) net_Send(ToSlot(slot), TextMessage{.text = CEASE_FIRE_BEGINS}, DELIVER_ALWAYS);
     if (game_Session.game_over) server_TellGameOver(slot);
     TellQueueWait(slot);
     TellSide(slot);

@@ -129,17 +129,14 @@ static StatisticsMessage::Counters ListCounters(const PlayerStats& stats, int hi
             c[STAT_TAKEOVERS]};
 }
 
-void server_SendStatistics() {
-    for (const ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.IsInGame() || !slot.wants_statistics) continue;
-        const ServerTeamRecord* team = server_GetTeamRecord(slot.team);
-        net_Send(ToPlayer(&slot), StatisticsMessage{.slot = slot.number,
-                                                    .name = slot.name,
-                                                    .counters = ListCounters(slot.stats, slot.zone_seconds),
-                                                    .has_team = game_IsTeamGame() && slot.player,
-                                                    .team = slot.team,
-                                                    .team_counters = ListCounters(team->stats, team->zone_seconds),
-                                                    .players_in_zone = team->players_in_zone,
-                                                    .hold_seconds = team->hold_seconds});
-    }
+void server_SendStatistics(const ServerPlayerSlot& slot) {
+    const ServerTeamRecord* team = server_GetTeamRecord(slot.team);
+    net_Send(ToPlayer(&slot), StatisticsMessage{.slot = slot.number,
+                                                .name = slot.name,
+                                                .counters = ListCounters(slot.stats, slot.zone_seconds),
+                                                .has_team = game_IsTeamGame() && slot.player,
+                                                .team = slot.team,
+                                                .team_counters = ListCounters(team->stats, team->zone_seconds),
+                                                .players_in_zone = team->players_in_zone,
+                                                .hold_seconds = team->hold_seconds});
 }

@@ -9,10 +9,11 @@ RosterMessage server_DescribeRoster(const ServerPlayerSlot& asker);
 
 std::vector<ServerPlayerSlot*> server_RankPlayers();   // who plays or played, the best first; each with its `result`
 
+void server_SendStatistics(const ServerPlayerSlot& slot);   // of their own, to them
+
 // The server tick sends these in turn.
 void server_SendChangedEntries();
 void server_SendWoundedEntries();
 void server_SendScoreboard(const ServerPlayerSlot* receiver = nullptr);   // null: to all
 // Once a second: a kill or a flag shows at once, and not with the next regular board. The hill's seconds can wait.
 void server_SendChangedScores();
-void server_SendStatistics();

@@ -113,27 +113,23 @@ struct ServerPlayerSlot {
     int32_t request3_value = 0;              // not 0: medics learn of them only when they call
 
     bool is_spectator = false;
-    bool spectator_view = false;   // they watch, and cannot be seen
     uint8_t remembered_team = 0;   // for which a spectator plays the next mission; 0: they go on watching
-    // Whom the host trusts. Nothing in the game says so of anybody; tests do.
-    bool no_punt = false;
-    bool checks_exempt = false;
+    bool checks_exempt = false;    // for tests, whose frames go by much faster than a client can answer
 
     // --- in the player list
     uint8_t fire_team_leader = NO_SLOT, fire_team_role = 0;
     uint8_t vote = NO_SLOT;
     uint8_t list_status = 0;   // quality of the connection, 0 to 4
     bool list_changed = false;
-    bool wants_statistics = false;           // no request asks for them
+    bool wants_statistics = false;           // has typed "stat"
     uint32_t talk_time = 0, vote_time = 0;   // of the last line, and of the last vote that others read; 0: none
     uint32_t side_switch_time = 0;           // likewise, of the last change; milliseconds
     Ration reports, doors;                   // keys that others are told of, doors that they moved
     Ration logged_shots;                     // of those that are refused
 
-    // --- what their client says of itself; no rule reads it
-    Bytes profile;
-    std::array<int32_t, 4> quality_report = {};   // its account of the line
-    int32_t enter_value = 0;                      // its build
+    // --- what their client says of itself, for the debug page; no rule reads it
+    std::array<int32_t, 4> quality_report = {};   // QualityReportRequest
+    int32_t build = 0;
 
     // --- score
     PlayerStats stats;
@@ -196,7 +192,7 @@ struct ServerPlayerSlot {
     bool HasPlayed() const { return !is_spectator || remembered_team; }
     bool IsInGame() const { return in_use && state == SLOT_IN_GAME; }
     bool IsPresent() const;   // in the game, alive and to be seen
-    // Tells the peer why, and closes. Never the host's own slot or one with no_punt.
+    // Tells the peer why, and closes. Never the host's own slot.
     int Disconnect(std::string_view text, int code, std::string_view reason);
 };
 

@@ -1,9 +1,12 @@
 #include "server/stats/records.h"
+#include "core/text/format.h"
 #include "game/game.h"
 #include "net/session/manager.h"
 #include "platform/system/timer.h"
+#include "server/rules/teams.h"
 #include "server/slots/slots.h"
 #include "server/stats/reports.h"
+#include "server/stats/serverlog.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/items/unittypes.h"
 #include <algorithm>
@@ -109,15 +112,30 @@ void stats_CountKill(const ServerPlayerSlot& slot) {
     const DCB* vehicle = slot.player->mounted_on;
     // A gun stands on one, and may have a turret between.
     for (int up = 0; up < 2 && vehicle && vehicle->parent && !obj_IsVehicle(vehicle); ++up) vehicle = vehicle->parent;
-    bool brakes = (vehicle ? vehicle : slot.player)->flags & DCB_BRAKE;
-    bool armed = vehicle && vehicle->item && (vehicle->item->attrib & ITEM_EWEAP);
     for (ServerStats* record : {&stats_Server, &stats_Mission})
-        ++record->kills[ClassOf(slot)][SideOf(slot)][SituationOf(*slot.player, vehicle)][brakes][armed];
+        ++record->kills[SituationOf(*slot.player, vehicle)][SideOf(slot)];
+}
+
+// "Rebels: left 1; medics 310 s, kills 2, deaths 4; kills on foot 2"
+static void LogSide(const ServerStats& record, int side) {
+    static constexpr const char* CLASSES[] = {"medics", "snipers", "gunners", "riflemen", "engineers"};
+    static constexpr const char* PLACES[] = {"in other vehicles", "in aircraft",  "in land vehicles", "in boats",
+                                             "on foot",           "in the water", "in the air"};
+    std::string line = game_IsTeamGame() ? server_GetTeamRecord(side + 1)->name : "Players";
+    line += text_Format(": left %i", record.removals[side]);
+    for (size_t i = 0; i < std::size(CLASSES); ++i)
+        if (const ClassCounters& count = record.classes[i][side]; count.present)
+            line += text_Format("; %s %i s, kills %i, deaths %i", CLASSES[i], count.present, count.kills, count.deaths);
+    for (size_t i = 0; i < std::size(PLACES); ++i)
+        if (int kills = record.kills[i][side]) line += text_Format("; kills %s %i", PLACES[i], kills);
+    server_Log(line);
 }
 
 // --- The ends
 
 void stats_EndMission() {
+    LogSide(stats_Mission, 0);
+    if (game_IsTeamGame()) LogSide(stats_Mission, 1);
     stats_SetSlotState(&stats_Mission, STATS_NONE);
     stats_Mission.mission_file = game_Start.mission_file;
     stats_SendServerMissionReport();

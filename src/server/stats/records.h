@@ -1,6 +1,6 @@
 // Server statistics: how long the server, the mission and each player spent loading, waiting, playing and looking at
 // the results, how many came, and who killed and died. The reports (reports.h) send the times and the most players; the
-// counts by side and class stay here. The players' scores are elsewhere (combat/rules/score/stats.h).
+// counts by side and class go into the server's log. The players' scores are elsewhere (combat/rules/score/stats.h).
 #pragma once
 #include <cstdint>
 #include <string>
@@ -32,7 +32,7 @@ struct ServerStats : StatsTimes {
     int32_t most_on_side[SIDES] = {};
     int32_t removals[SIDES] = {};   // players who left
     ClassCounters classes[CLASSES][SIDES];
-    int32_t kills[CLASSES][SIDES][SITUATIONS][2][2] = {};   // by the killer's situation, mobility and vehicle
+    int32_t kills[SITUATIONS][SIDES] = {};   // by where the killer was
 };
 extern ServerStats stats_Server, stats_Mission;
 

@@ -29,10 +29,8 @@ bool server_MayTalk(ServerPlayerSlot* slot) {
     return true;
 }
 
-// Also those who watch, and whom the host trusts.
-static bool HearsTeam(const ServerPlayerSlot& slot, int team) {
-    return slot.team == team || slot.is_spectator || slot.no_punt;
-}
+// Also those who watch.
+static bool HearsTeam(const ServerPlayerSlot& slot, int team) { return slot.team == team || slot.is_spectator; }
 
 static bool Hears(const ServerPlayerSlot& slot, const ServerPlayerSlot& speaker, int channel) {
     if (!server_IsListening(slot)) return false;

@@ -3,11 +3,13 @@
 #include "core/text/names.h"
 #include "game/ticks.h"
 #include "net/messages/joining.h"
+#include "net/messages/players.h"
 #include "net/session/manager.h"
 #include "net/session/send.h"
 #include "server/admin/commands.h"
 #include "server/senders.h"
 #include "server/server.h"
+#include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
 #include "server/talk/talk.h"
 #include "vexa/wire/manager.h"
@@ -26,9 +28,23 @@ static void ToggleNetLog(ServerPlayerSlot* slot) {
     if (slot) server_SendText(slot, CHANNEL_LOG, text_Format("NETLOG: SERVER SET TO %i", on));
 }
 
+// A page of numbers about themselves and their side. Who plays on the host types on the server's own console.
+static void ToggleStatistics(ServerPlayerSlot* slot) {
+    if (!slot) slot = server_GetHostSlot();
+    if (!slot) return;
+    slot->wants_statistics = !slot->wants_statistics;
+    if (slot->wants_statistics)
+        server_SendStatistics(*slot);
+    else
+        net_Send(ToPlayer(slot), StatisticsEndMessage{});
+}
+
 bool server_ClientTextCommand(std::string_view text, ServerPlayerSlot* slot) {
     std::string_view word = FirstWord(text);
-    if (name_Same(word, "STAT")) return true;
+    if (name_Same(word, "STAT")) {
+        ToggleStatistics(slot);
+        return true;
+    }
     if (!name_Same(word, "NETLOG") || (slot && !slot->is_host_slot)) return false;
     ToggleNetLog(slot);
     return true;
@@ -42,6 +58,12 @@ void server_OnConsoleLine(ServerPlayerSlot* slot, const ConsoleRequest& request)
 
 void server_OnAdminLine(ServerPlayerSlot* slot, const AdminRequest& request) {
     server_AdminCommand(slot, request.line);
+}
+
+void server_SetCeaseFire(bool on) {
+    server_State.cease_fire = on;
+    net_Send(TO_PLAYERS, ClientCommandMessage{{text_Format("SETCEASEFIRE %i", on)}}, DELIVER_ALWAYS);
+    net_Send(TO_PLAYERS, TextMessage{.text = on ? CEASE_FIRE_BEGINS : CEASE_FIRE_ENDS}, DELIVER_ALWAYS);
 }
 
 bool server_SetNetworkDelay(int value) {

@@ -37,14 +37,20 @@ void server_OnSuicide(ServerPlayerSlot* slot, const SuicideRequest&) {
     if (!(slot->player->flags & DCB_DEAD)) Die(slot, std::max(game_Match.respawn_time, WAIT_LEAST));
 }
 
-// What a change of sides costs. Who has yet to come in has no life to lose, and it may be their only one.
-static void PayForNewSide(ServerPlayerSlot* slot) {
-    bool dead = slot->player->flags & DCB_DEAD;
-    if (!dead && (slot->entry_flags & ENTRY_CHOOSING)) return;
+static void LoseLife(ServerPlayerSlot* slot) {
     slot->changes_side = true;
-    if (!dead) Die(slot, game_Match.changeteamdelay);
+    if (!(slot->player->flags & DCB_DEAD)) Die(slot, game_Match.changeteamdelay);
     slot->changes_side = false;
     slot->waits.respawn = slot->waits.spawn_point = game_Match.changeteamdelay;
+}
+
+// It costs a life and, on the new side, the points of "changeteampenalty". Who has yet to come in pays nothing: it may
+// be their only life.
+static void ChangeSides(ServerPlayerSlot* slot, int team) {
+    bool pays = (slot->player->flags & DCB_DEAD) || !(slot->entry_flags & ENTRY_CHOOSING);
+    if (pays) LoseLife(slot);
+    server_SetPlayerTeam(slot->player, team);   // their points begin anew
+    if (pays) stats_AddEvent(&slot->stats, STAT_POINTS, -game_Match.changeteampenalty, CREDIT_OWN);
 }
 
 static bool IsBalanceKept(int from, int to) {
@@ -73,8 +79,7 @@ void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest&) {
     if (!server_MayPlayFor(*slot, to)) return Refuse(slot, "SIDE_GUARDED");
     if (!IsBalanceKept(from, to)) return Refuse(slot, "SIDE_FULL");
     slot->side_switch_time = now;
-    PayForNewSide(slot);
-    server_SetPlayerTeam(slot->player, to);
+    ChangeSides(slot, to);
     server_BroadcastText(server_DescribeNewSide(slot->name, to));
 }
 
@@ -157,5 +162,3 @@ void server_OnListQuality(ServerPlayerSlot* slot, const QualityRequest& report) 
 void server_OnQualityReport(ServerPlayerSlot* slot, const QualityReportRequest& report) {
     slot->quality_report = report.values;
 }
-
-void server_OnProfile(ServerPlayerSlot* slot, const ProfileRequest& profile) { slot->profile = profile.details; }

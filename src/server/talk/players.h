@@ -16,4 +16,3 @@ void server_ForgetVotes(int slot);   // who had this number has left
 void server_OnNextSquad(ServerPlayerSlot* slot, const NextSquadRequest& request);
 void server_OnListQuality(ServerPlayerSlot* slot, const QualityRequest& report);
 void server_OnQualityReport(ServerPlayerSlot* slot, const QualityReportRequest& report);
-void server_OnProfile(ServerPlayerSlot* slot, const ProfileRequest& profile);

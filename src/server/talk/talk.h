@@ -29,3 +29,7 @@ void server_OnConsoleLine(ServerPlayerSlot* slot, const ConsoleRequest& request)
 void server_OnAdminLine(ServerPlayerSlot* slot, const AdminRequest& request);
 bool server_ClientTextCommand(std::string_view text, ServerPlayerSlot* slot);   // null: the server's own console
 bool server_SetNetworkDelay(int value);                                         // false: above 100
+
+inline constexpr char CEASE_FIRE_BEGINS[] = "* * * CEASE FIRE IS IN EFFECT! * * *";
+inline constexpr char CEASE_FIRE_ENDS[] = "* * * THE CEASE FIRE IS OVER! * * *";
+void server_SetCeaseFire(bool on);   // nobody shoots, and the computer's soldiers hold their fire, too

@@ -36,11 +36,8 @@ static uint16_t Rounded(Angle angle) { return static_cast<uint16_t>(static_cast<
 static void SettleVisibility(ServerPlayerSlot* slot) {
     PersonDcb* player = slot->player;
     player->flags &= ~DCB_HIDDEN;
-    if (!slot->no_punt && slot->is_spectator) {
-        slot->spectator_view = true;
-        server_HideSpectator(player);
-    }
-    if (slot->is_spectator || (slot->entry_flags & ENTRY_CHOOSING)) player->flags |= DCB_HIDDEN;
+    if (slot->is_spectator) server_HideSpectator(player);
+    if (slot->entry_flags & ENTRY_CHOOSING) player->flags |= DCB_HIDDEN;
 }
 
 // --- The head

@@ -13,12 +13,14 @@
 #include "net/client/fireteams.h"
 #include "net/client/players.h"
 #include "net/client/talk/calls.h"
+#include "net/session/manager.h"
 #include "server/life/respawn.h"
 #include "server/rules/gameover.h"
 #include "server/rules/teams.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
 #include "support/party/party.h"
+#include "vexa/wire/manager.h"
 #include "world/objects/dcb/pools.h"
 #include <array>
 #include <gtest/gtest.h>
@@ -104,7 +106,8 @@ TEST_F(TalkingParty, WhoComesIntoAGameThatRunsReadsWhereWeaponsAreChosen) {
 }
 
 TEST_F(TalkingParty, AConsoleLineGoesToTheServerAndBack) {
-    vic.Type("dirtyupstream 2");
+    vic.Type("dirtyupstream 2");   // no server needs to know that one
+    EXPECT_TRUE(party.Until([&] { return vic.Ask([] { return net_Manager.manager->sendLoss; }) == 10; }, 5));
     vic.Type("kill_list");
     EXPECT_TRUE(party.Until([&] { return vic.Ask([] { return game_Session.kill_list; }); }, 5));
 }

@@ -4,6 +4,7 @@
 #include "hud/overlays/panels/panels.h"
 #include "net/client/players.h"
 #include "net/client/talk/debuglist.h"
+#include <algorithm>
 
 static constexpr int LEFT = 32, LIST_LEFT = 512, TOP = 100, STEP = 16;
 
@@ -31,7 +32,16 @@ static std::string TeamName(int team) {
     return team < std::ssize(NAMES) ? NAMES[team] : text_Format("<%i>", team);
 }
 
+// Over the HUD's texts.
+static void DrawPlate(int left, int lines) {
+    constexpr int MARGIN = 12, WIDTH = 200;
+    text_DrawStdBox({left - MARGIN, TOP - MARGIN, left + WIDTH, TOP + lines * STEP + MARGIN});
+}
+
 static void DrawStatistics(const StatisticsMessage& page) {
+    constexpr int OWN_LINES = 17, ALL_LINES = 35;
+    DrawPlate(LEFT, page.has_team ? ALL_LINES : OWN_LINES);
+    DrawPlate(LIST_LEFT, static_cast<int>(std::ranges::count_if(client_Players.entries, &ClientPlayerEntry::in_use)));
     DrawLine(LEFT, TOP, text_Format("player #: %i", page.slot));
     DrawLine(LEFT, TOP + STEP, text_Format("name: \"%s\"", page.name.c_str()));
     DrawLine(LEFT, TOP + 2 * STEP, text_Format("rank: \"%s\"", page.rank.c_str()));

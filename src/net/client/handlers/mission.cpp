@@ -146,7 +146,7 @@ static void EndGame(GameOverResult result) {
     client_BeginReport();
     if (game_Role.host) return;
     game_Session.game_over = true;
-    client_State.end_countdown = INT32_MAX;   // the server says when it goes on
+    client_State.shows_results = true;
 }
 
 void client_OnSidesGameOver(const SidesGameOverMessage& message) {
@@ -175,7 +175,7 @@ void client_OnLoadPoint(const LoadPointMessage&) {
 void client_OnBackToJoining(const BackToJoiningMessage&) {
     ++client_State.restarts;
     if (game_Role.host) return;
-    client_State.end_countdown = 0;
+    client_State.shows_results = false;
     client_State.chat_blocked = game_Session.game_over = true;
     player_ClearControls();
 }

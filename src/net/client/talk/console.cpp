@@ -20,6 +20,7 @@
 #include "net/session/manager.h"
 #include "net/session/send.h"
 #include "platform/system/timer.h"
+#include "vexa/wire/manager.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -38,7 +39,19 @@ static struct {
     uint32_t sent_time = 0;
 } state;
 
-void client_ResetConsole() { state = {}; }
+void client_ResetConsole() {
+    state = {};
+    client_WorsenLine(0);
+}
+
+void client_WorsenLine(int level) {
+    static constexpr int LOSS = 5;   // percent
+    VexaNPManager* line = net_Manager.manager;
+    if (!line) return;
+    bool leaving = client_Console.upstream_mode == UPSTREAM_PRE;
+    line->sendLoss = leaving ? level * LOSS : 0;
+    line->receiveLoss = leaving ? 0 : level * LOSS;
+}
 
 // --- Lines
 

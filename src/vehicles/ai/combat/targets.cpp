@@ -6,7 +6,7 @@
 #include "game/game.h"
 #include "game/role.h"
 #include "missions/events/facts/relations.h"
-#include "net/client/client.h"
+#include "server/server.h"
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/states/table.h"
 #include "world/objects/dcb/pools.h"
@@ -140,7 +140,7 @@ private:
 }   // namespace
 
 DCB* ai_FindTarget(VehicleDcb* vehicle) {
-    bool mayAttack = !net_TargetingSuspended() && !(vehicle->flags & DCB_HIDDEN);
+    bool mayAttack = !server_State.cease_fire && !(vehicle->flags & DCB_HIDDEN);
     return mayAttack ? Search(vehicle).Run() : nullptr;
 }
 

@@ -70,7 +70,8 @@ enum DcbFlag2 : uint32_t {
     DCB2_KNIFED = 0x400,
     DCB2_HEAD_SHOT = 0x800,
     DCB2_SCORED_HIT = 0x1000,
-    DCB2_HOLD = 0x2000,   // a script holds it where it is
+    DCB2_HOLD = 0x2000,         // a script holds it where it is
+    DCB2_LANDS_HARD = 0x4000,   // the damage that it takes comes from a fall
 };
 
 // The control word: what a person does, or asks its vehicle to do. Written by input and network each tick.

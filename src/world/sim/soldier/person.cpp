@@ -245,8 +245,10 @@ void person_Land(PersonDcb* p) {
     p->velocity.z = 0;
     if (speed <= sim_FallSpeedLimit) return;
     int most = std::max(dcb_GetMaxHealth(p), 1);
+    p->flags2 |= DCB2_LANDS_HARD;
     if (game_Role.host)
         person_Hurt(p, most * (speed - sim_FallSpeedLimit) / std::max(sim_FallSpeedLimit, 1) + 1, ANIM_DEATH_BULLET);
+    p->flags2 &= ~DCB2_LANDS_HARD;
     if (p == player_Local) player_OnHitFeedback(p, p->pose.position);
 }
 
