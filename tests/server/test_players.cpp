@@ -10,6 +10,7 @@
 #include "net/session/send.h"
 #include "net/together.h"
 #include "server/rules/gameover.h"
+#include "server/rules/missionscore.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
 
@@ -110,6 +111,25 @@ TEST(Players, DieAndComeBackAlsoInTheCountDown) {
     EXPECT_TRUE(party.Until([&] { return guest.Press(ACTION_RESPAWN), IsPlaying(guest); }, 10));
     EXPECT_GT(guest.Ask([] { return client_State.waits.start_countdown; }), 30);
     EXPECT_EQ(host.Ask([] { return game_Session.time_left - game_GetTimeLimit(); }), 0);
+}
+
+TEST(Players, WhoGivesUpWoundedDeniesNobodyTheKill) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\nrespawn_time 1\n"});
+    PartyMember& guest = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(host) && IsPlaying(guest); }));
+    auto kills = [&] { return host.Ask([] { return server_GetHostSlot()->stats.counters[STAT_ENEMY_KILLS]; }); };
+    auto giveUp = [&](bool wounded) {
+        party.Tick(11 * TICKS_PER_SECOND);   // until they can be hurt
+        if (wounded) host.Ask([] { server_OnPlayerHurtByPlayer(server_GetSlot(1)->player, player_Local); });
+        guest.Type("give_up");
+        EXPECT_TRUE(party.Until([&] { return !IsPlaying(guest); }, 5));
+        EXPECT_TRUE(party.Until([&] { return guest.Press(ACTION_RESPAWN), IsPlaying(guest); }, 10));
+    };
+    giveUp(/*wounded=*/false);
+    EXPECT_EQ(kills(), 0);
+    giveUp(/*wounded=*/true);
+    EXPECT_EQ(kills(), 1);
 }
 
 // Thousands of packets are missing then, in both directions.

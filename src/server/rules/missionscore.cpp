@@ -3,10 +3,14 @@
 #include "game/game.h"
 #include "game/role.h"
 #include "platform/system/timer.h"
+#include "server/life/respawn.h"
+#include "server/server.h"
 #include "server/slots/slots.h"
+#include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/unittypes.h"
 #include "world/objects/mission/tables.h"
+#include "world/objects/sides.h"
 #include <algorithm>
 
 MissionScore mission_Score;
@@ -115,8 +119,9 @@ void server_ReportObjectDamage(DCB* cause, DCB* victim, DCB* attacker, int statI
     score_AddEvent(game_Start.game_type, victim, SCORE_HIT, cause ? cause : &shot, statId);
 }
 
+static constexpr uint32_t QUIET_MS = 10000;
+
 void server_OnPlayerHurtByPlayer(DCB* victim, DCB* attacker) {
-    static constexpr uint32_t QUIET_MS = 10000;
     ServerPlayerSlot *slot = server_FindSlotByDcb(attacker), *other = server_FindSlotByDcb(victim);
     if (!game_Role.host || !game_Role.network_game || !slot || !other) return;
     uint32_t now = time_TickMs();
@@ -126,4 +131,12 @@ void server_OnPlayerHurtByPlayer(DCB* victim, DCB* attacker) {
     if (defendsHimself || (slot->entry_flags & ENTRY_HURT_A_PLAYER) || now - slot->hurt_stamp <= QUIET_MS) return;
     slot->entry_flags |= ENTRY_HURT_A_PLAYER | ENTRY_OWES_ZONE_NOTICE;
     slot->hurt_stamp = now;
+}
+
+DCB* server_FindRecentAttacker(const ServerPlayerSlot& slot) {
+    // Before that nobody can hurt them, so it was in their last life.
+    bool thisLife = server_State.frame - slot.fire_clock.spawn_frame >= SPAWN_PROTECTION_FRAMES;
+    const ServerPlayerSlot* by = server_GetSlot(slot.hurt_by);
+    if (!thisLife || !by || !by->player || time_TickMs() - slot.hurt_by_time > QUIET_MS) return nullptr;
+    return AreComrades(by->player, slot.player) ? nullptr : by->player;
 }

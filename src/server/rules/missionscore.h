@@ -4,6 +4,7 @@
 #include <cstdint>
 
 struct DCB;
+struct ServerPlayerSlot;
 
 enum TargetCategory { TARGET_AIRCRAFT, TARGET_INSTALLATION, TARGET_OTHER, TARGET_CATEGORIES };
 
@@ -41,3 +42,5 @@ int stats_TeamLosses(int team);   // of team 1, or of team 0
 // In network games: a player was hit. `cause` is the round or the object that did it, and may be null.
 void server_ReportObjectDamage(DCB* cause, DCB* victim, DCB* attacker, int statId);
 void server_OnPlayerHurtByPlayer(DCB* victim, DCB* attacker);
+// The enemy who hurt them in this life, up to ten seconds ago; null: none.
+DCB* server_FindRecentAttacker(const ServerPlayerSlot& slot);

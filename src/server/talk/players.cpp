@@ -8,6 +8,7 @@
 #include "net/session/peers.h"
 #include "net/session/send.h"
 #include "platform/system/timer.h"
+#include "server/rules/missionscore.h"
 #include "server/rules/teams.h"
 #include "server/senders.h"
 #include "server/server.h"
@@ -23,9 +24,11 @@ static constexpr int QUALITY_MOST = 4;
 // --- Themselves
 
 // Their death is like any other, so that what they carry is dropped; then they wait as long as the change costs.
+// Whoever has just hurt them gets the kill, or one could deny it with a last breath.
 static void Die(ServerPlayerSlot* slot, int wait) {
     PersonDcb* player = slot->player;
-    player->killer = player->last_attacker = nullptr;
+    player->killer = server_FindRecentAttacker(*slot);
+    player->last_attacker = nullptr;
     player->health = 0;
     if (player->on_event) player->on_event(player, EVENT_THINK, 0);
     slot->waits.respawn = slot->waits.spawn_point = wait;
