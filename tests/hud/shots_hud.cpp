@@ -282,8 +282,8 @@ SHOT(hud_debug_pages) {
     PlayedGame game("island.bms", 800, 600);
     OnThePath(game);
     std::vector<Picture> scenes;
-    for (const char* line :
-         {"debug_page 1", "debug_page 2", "debug_page 3", "debug_page 4", "debug_page 10", "debug_page 13"}) {
+    for (const char* line : {"debug_page 1", "debug_page 2", "debug_page 3", "debug_page 4", "debug_page 10",
+                             "debug_page 13", "debug_page 14", "debug_page 15"}) {
         console_ExecuteLine(line);
         FireBurst(game, 2);
         scenes.push_back(game.Draw());

@@ -205,6 +205,8 @@ constexpr DebugPage PAGES[] = {
     {"vehicle", VehiclePage},
     {"nearest vehicle", NearestVehiclePage},
     {"network", dbginfo_NetworkPage},
+    {"gun", dbginfo_GunPage},
+    {"statistics", dbginfo_StatisticsPage},
 };
 
 }   // namespace
