@@ -211,24 +211,21 @@ BoneAnimation* bonefile_LoadBonesFile(std::string_view name) {
     return animation;
 }
 
-void bone_StartAnimation(BonePlayer* player, AnimPlay* play, const BoneAnimation* animation, uint32_t flags,
-                         float phase) {
+void bone_StartAnimation(AnimPlay* play, const BoneAnimation* animation, uint32_t flags, float phase) {
     play->animation = animation;
     play->flags = (flags & PLAY_DEFAULTS ? animation->flags : flags) & 0xFFFF;
     play->phase = phase;
     play->rate =
         static_cast<float>(animation->framesPerSecond) / TICKS_PER_SECOND / static_cast<float>(animation->frames);
-    player->events = bone_GetEventRecord(player->current);
 }
 
 void bone_BlendTo(BonePlayer* player, const BoneAnimation* animation, int ticks, uint32_t startFrame, uint32_t flags) {
-    bone_StartAnimation(player, &player->pending, animation, flags, 0);
+    bone_StartAnimation(&player->pending, animation, flags, 0);
     if (startFrame >= animation->frames) startFrame = 0;
     player->pending.phase = player->pending.rate * static_cast<float>(startFrame);
     player->blendTicks = ticks;
     player->blendFraction = 0;
     player->blendStep = 1.0f / static_cast<float>(ticks);
-    player->events = bone_GetEventRecord(player->pending);
 }
 
 const std::vector<uint32_t>* bone_GetEventRecord(const AnimPlay& play) {
