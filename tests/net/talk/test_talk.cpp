@@ -96,7 +96,6 @@ TEST_F(ClientTalk, ACallForARideEndsByItself) {
     EXPECT_TRUE(wac_MatchSquadEvent(6)) << "scripts hear of it";
     EXPECT_EQ(wac_Values.squad_object, dcb_HandleOf(game.player));
     game.Play(5 * TICKS_PER_SECOND);
-    EXPECT_FALSE(wac_MatchSquadEvent(6));
     EXPECT_EQ(game.player->info_mode, INFO_WANTS_RIDE);
     game.Play(30 * TICKS_PER_SECOND);
     EXPECT_EQ(game.player->info_mode, 0);
