@@ -33,7 +33,7 @@ BoneAnimation MakeAnimation(uint32_t frames, uint32_t flags, float nod) {
         a.translations.push_back({});
     }
     a.framesPerMotion = 1;
-    for (uint32_t f = 0; f <= frames; ++f) a.motion.push_back({0, 0, 0.1f, 0, 0, 0});
+    for (uint32_t f = 0; f <= frames; ++f) a.motion.push_back({0, 0.1f});
     a.framesPerEvent = half;
     a.events = {{7}, {}, {}};
     return a;

@@ -109,12 +109,10 @@ bool bonefile_Read(const Bytes& file, BoneAnimation* out) {
     for (uint32_t i = 0, n = a.frames / a.framesPerMotion + 1; i < n && motionTable && r.Fits(1, 24); ++i) {
         RootMotion m;
         m.x = r.F32();
-        m.y = r.F32();
+        r.Skip(4);   // up
         m.z = r.F32();
-        m.a = r.F32();
-        m.b = r.F32();
-        m.flags = r.U32();
-        if (!FitsFixed({m.x, m.y, m.z, m.a, m.b})) return false;
+        r.Skip(12);   // the height travelled so far and above the ground, flags
+        if (!FitsFixed({m.x, m.z})) return false;
         a.motion.push_back(m);
     }
 
@@ -188,8 +186,8 @@ Bytes bonefile_Write(const BoneAnimation& a) {
 
     here(64);
     for (const RootMotion& m : a.motion) {
-        for (float e : {m.x, m.y, m.z, m.a, m.b}) w.F32(e);
-        w.U32(m.flags);
+        for (float e : {m.x, 0.0f, m.z}) w.F32(e);
+        w.Zeros(12);
     }
     return w.Release();
 }
@@ -247,7 +245,7 @@ RootMotion bone_SampleMotion(const BonePlayer& player) {
     if (!player.pending.animation) return m;
     RootMotion n = SampleOne(player.pending);
     float t = player.blendFraction, s = 1 - t;
-    return {m.x * s + n.x * t, m.y * s + n.y * t, m.z * s + n.z * t, m.a * s + n.a * t, m.b * s + n.b * t, n.flags};
+    return {m.x * s + n.x * t, m.z * s + n.z * t};
 }
 
 static Quat KeyAt(const AnimPlay& play, size_t bone) {

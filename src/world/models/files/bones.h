@@ -28,9 +28,7 @@ struct BoneTrack {
     std::vector<Quat> keys;          // one more than segments
 };
 struct RootMotion {
-    float x = 0, y = 0, z = 0;   // half metres right, up and forward a tick
-    float a = 0, b = 0;          // height travelled so far, height above the ground
-    uint32_t flags = 0;
+    float x = 0, z = 0;   // half metres right and forward a tick
 };
 struct BoneAnimation {
     struct Bone {
