@@ -16,10 +16,12 @@
 #include "hud/toolkit/draw.h"
 #include "input/input.h"
 #include "missions/events/dialogue.h"
+#include "missions/rating.h"
 #include "missions/save/save.h"
 #include "server/rules/missionscore.h"
 #include "world/env/environment.h"
 #include "world/objects/dcb/persondcb.h"
+#include <cstdlib>
 
 static CinePlayer& p = cine_Player;
 
@@ -103,6 +105,21 @@ void cine_PlayEndSequence() {
     PlayEnding(EPILOG_WON);
 }
 
+// What the mission was worth counts up, in three seconds or less. The end cinematic is no part of the time played.
+static void AddPoints(int start, float y, int ending) {
+    int points = stats_MissionPoints();
+    points += mission_ComputeRating(points, game_TickCount - ending);
+    new CineEventEpilogCounter(start, STAYS,
+                               {.label_x = 192,
+                                .value_x = 692,
+                                .counter_x = 692,
+                                .y = y,
+                                .label = Text("STREPILOG_POINTS"),
+                                .target = points,
+                                .step = std::abs(points) / 40 + 1},
+                               CINE_RENDER_LAST);
+}
+
 static void BuildEpilog(int t) {
     AddFlash(t + 1, envState.night ? "fq_Epil.tga" : "fq_EpilD.tga");
     auto line = [t](int after, float y, std::string label, int value = -1, int total = -1) {
@@ -121,7 +138,8 @@ static void BuildEpilog(int t) {
     line(281, 208, Text("STREPILOG_ENEMYUNITS"), stats_EnemiesKilled(), score.enemy_total);
     line(341, 256, Text("STREPILOG_TEAMUNITS"), stats_TeamLosses(1));
     line(401, 304, Text("STREPILOG_FRIENDLYUNITS"), stats_TeamLosses(0));
-    if (std::string result = overlay_GetWinText(); !result.empty()) line(461, 376, result);
+    AddPoints(t + 461, 352, /*ending=*/t);
+    if (std::string result = overlay_GetWinText(); !result.empty()) line(521, 424, result);
     AddText(t + 521, 700, Text("STREPILOG_KEYINFO"));
 }
 

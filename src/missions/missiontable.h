@@ -14,7 +14,6 @@ struct MissionEntry {
     std::string briefing;             // likewise
     int gameType = GAMETYPE_SINGLE;   // what to play it as
     int campaign = -1;
-    int highScore = 0;       // from "hiscore.txt"; no menu shows it
     std::string available;   // weapons and classes: combat/weapons/availability.h
 
     // The menus' and the host's marks.

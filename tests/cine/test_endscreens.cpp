@@ -4,6 +4,7 @@
 #include "missions/events/facts/outcome.h"
 #include "missions/save/save.h"
 #include "server/rules/gameover.h"
+#include "server/rules/missionscore.h"
 #include "support/game.h"
 #include "support/sound.h"
 #include <algorithm>
@@ -14,6 +15,14 @@ static bool IsRead(std::string_view text) {
         if (e->GetTypeId() == CINE_EPILOG_COUNTER && static_cast<const CineEventEpilogCounter*>(e)->line.label == text)
             return true;
     return false;
+}
+
+static int PointsShown() {
+    for (const CineEvent* e = cine_Player.head; e; e = e->next)
+        if (e->GetTypeId() == CINE_EPILOG_COUNTER)
+            if (const auto& line = static_cast<const CineEventEpilogCounter*>(e)->line; line.label == "Points")
+                return line.target;
+    return 0;
 }
 
 TEST(Epilog, NamesTheResultOfTheMissionAfterALoadToo) {
@@ -33,6 +42,8 @@ TEST(Epilog, NamesTheResultOfTheMissionAfterALoadToo) {
         game.Play(130);
         EXPECT_TRUE(IsRead("The village is safe.")) << loaded;
         EXPECT_FALSE(IsRead("The west end is yours.")) << loaded;
+        EXPECT_GT(stats_MissionPoints(), 0);
+        EXPECT_NEAR(PointsShown(), stats_MissionPoints() * 1.2, 2) << "who is this quick gets a fifth more";
     }
     game.Restart();
     game.Play(10);

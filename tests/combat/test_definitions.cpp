@@ -2,7 +2,9 @@
 #include "combat/weapons.h"
 #include "combat/weapons/availability.h"
 #include "combat/weapons/classes/charattr.h"
+#include "core/files/files.h"
 #include "core/memory.h"
+#include "platform/files/diskfile.h"
 #include "world/models/animmap.h"
 #include "world/models/models.h"
 
@@ -229,12 +231,19 @@ TEST_F(Definitions, CharacterClassesOfTheStarterContent) {
     EXPECT_EQ(charattr_PackRuleFlags(), 0x1003u);
     EXPECT_FALSE(charattr_HasAttribute(5, CHARATTR_MEDIC));
     EXPECT_FALSE(charattr_GetValue(5, CHAR_HP_BONUS, &value));
-    EXPECT_FALSE(charattr_SetValue(5, CHAR_HP_BONUS, 3));
     charattr_UnpackRuleFlags(0);
     EXPECT_EQ(charattr_Crc(5, 77), crc);
-    EXPECT_TRUE(charattr_SetValue(5, CHAR_HP_BONUS, 3));
-    EXPECT_NE(charattr_Crc(5, 77), crc);
     EXPECT_EQ(charattr_Crc(12, 77), 0u);
+    Bytes source = test_ReadSource("world/charattr.def");
+    std::string text(source.begin(), source.end());
+    text.replace(text.find("HPBONUS 0.1"), 11, "HPBONUS 0.9");
+    ASSERT_TRUE(file_Replace("charattr.def", text));
+    {
+        DiskFirst own;
+        charattr_Load();
+    }
+    disk_Delete("charattr.def");
+    EXPECT_NE(charattr_Crc(5, 77), crc) << "somebody has made medics stronger";
 
     charattr_UnpackRuleFlags(0x1000);   // of a server that the player leaves
     charattr_ApplyProfileSwitches();

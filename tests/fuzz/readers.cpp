@@ -48,7 +48,6 @@
 #include "missions/events/dialogue.h"
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
-#include "missions/missiontable.h"
 #include "net/codecs/tickets.h"
 #include "net/session/manager.h"
 #include "platform/files/keystore.h"
@@ -215,7 +214,7 @@ static bool Animation(In in) {
     BoneAnimation animation;
     if (!bonefile_Read(in.bytes, &animation)) return false;
     BonePlayer player;
-    bone_StartAnimation(&player, &player.current, &animation, PLAY_DEFAULTS, 0.5f);
+    bone_StartAnimation(&player.current, &animation, PLAY_DEFAULTS, 0.5f);
     Mat4 pose[MOST_BONES];
     bone_EvaluatePose(player, pose);
     bone_SampleMotion(player);
@@ -371,13 +370,6 @@ static bool MarkupMissionText(In in) {
     return markup_Read(in.bytes, &mission) == 0;
 }
 
-static bool HighScores(In) {
-    mlist_Scan();
-    bool listed = !mission_Table.empty();
-    mission_Table.clear();
-    return listed;
-}
-
 static bool CampaignWins(In) {
     campaign_Load();
     return campaign_IsWon(0, "tarn1.bms");
@@ -516,7 +508,6 @@ static constexpr FuzzRow ROWS[] = {
     {"keylist", "keylist.def", KeyList, seed_KeyList},
     {"recording", "*.rcf", Recording, seed_Recording},
     {"scores", "score.ini", Scores, seed_Scores},
-    {"highscores", "hiscore.txt", HighScores, [] { return seed_Text("island.bms 1200\r\n"); }},
     {"campaign", "campaign.txt", CampaignWins, [] { return seed_Text("0 \"tarn1.bms\"\n"); }},
     {"wordfilter", "filter.txt", Filter},
     {"bannedaddresses", "", BannedAddresses, [] { return seed_Text("10.0.0.1 \"Eve\"\n"); }},

@@ -285,7 +285,7 @@ SHOT(hud_debug_pages) {
     OnThePath(game);
     std::vector<Picture> scenes;
     for (const char* line : {"debug_page 1", "debug_page 2", "debug_page 3", "debug_page 4", "debug_page 10",
-                             "debug_page 13", "debug_page 14"}) {
+                             "debug_page 13", "debug_page 14", "debug_page 15", "debug_page 16"}) {
         console_ExecuteLine(line);
         FireBurst(game, 2);
         recorder.Play(game, 30);

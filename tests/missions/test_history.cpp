@@ -151,22 +151,19 @@ TEST(History, MoreThanTheBufferHolds) {
     ASSERT_EQ(sph_Open("long"), 0);
     PersonDcb person;
     person.ssn = 12;
-    SphSpecialState state;
-    state.block.back() = 3;
-    for (int i = 0; i < 7000; ++i) {
-        state.value = static_cast<uint16_t>(i);
-        sph_WriteSpecial(&person, state);
+    for (int i = 0; i < 30000; ++i) {
+        person.pose.position.z = i;
+        sph_WritePosition(&person);
     }
     sph_Close();
     History history("long.sph");
-    ASSERT_EQ(history.records.size(), 7002u);
-    EXPECT_EQ(history.file.size(), 28 + 7000 * 168 + 8u);
-    for (size_t i = 0; i < 7000; ++i) {
-        ByteReader body = history.records[i + 1].body;
+    ASSERT_EQ(history.records.size(), 30002u);
+    EXPECT_EQ(history.file.size(), 28 + 30000 * 44 + 8u);
+    for (int i = 0; i < 30000; ++i) {
+        ByteReader body = history.records[static_cast<size_t>(i) + 1].body;
         EXPECT_EQ(body.I32(), 12);
-        body.Skip(151);
-        EXPECT_EQ(body.U8(), 3);
-        EXPECT_EQ(body.U16(), i);
+        body.Skip(4);
+        EXPECT_EQ(body.I32(), i);
     }
 }
 

@@ -278,8 +278,8 @@ TEST_F(Missions, OnlyMissionsAreAccepted) {
         EXPECT_EQ(dcb_GetCount(POOL_MOVING), 3);
     }
     EXPECT_FALSE(mission_LoadBms("missing.bms", true));
-    MissionHeader header;
-    EXPECT_FALSE(mission_ReadListHeader("missing.bms", &header));
+    MissionListEntry entry;
+    EXPECT_FALSE(mission_ReadListEntry("missing.bms", &entry));
 }
 
 TEST_F(Missions, SurplusIsReadAndDropped) {

@@ -244,7 +244,6 @@ void ReachMoving(const Area& area, DCB* object) {
     dcb_GetCenterPoint(&middle, object);
     Fixed gap = std::max(math_Length(middle - area.event.pose.position) - object->size, 0);
     if (gap > area.radius || IsSpared(area, *object) || !IsInSight(area, object, middle)) return;
-    if (object->on_event == obj_TreeEvent && !(object->flags & DCB_DEAD)) object->blast_from = area.event.pose.position;
     Apply(area, object, gap);
 }
 

@@ -19,13 +19,11 @@
 #include "world/objects/sides.h"
 #include <algorithm>
 #include <bit>
-#include <chrono>
 #include <cmath>
 #include <numbers>
 #include <span>
 
 static constexpr int PELLETS_MOST = 32;
-static constexpr int FRAGMENT_LIFE = 400;   // ticks
 static constexpr int GRAINS_OF_UNIT_MASS = 250;
 static constexpr Angle SENT_ANGLE_BITS = ~0xFFFF;
 static constexpr double QUARTER_PER_DRAW = std::numbers::pi / 2 / 65536, TURN_PER_DRAW = 4 * QUARTER_PER_DRAW;
@@ -185,19 +183,6 @@ int rounds_FireClaymore(const FixedPose& muzzle, DCB* owner, int ammo, uint16_t 
     });
 }
 
-int rounds_FireFragment(const FixedPose& pose, DCB* owner, int32_t speed) {
-    int ammo = ammo_FindByName("FRAGMENT");
-    if (!ammo) return ROUND_NONE;
-    Round* round = rounds_Alloc();
-    Fill(round, pose, owner, ammo);
-    round->velocity = math_PointAhead({{}, pose.yaw, pose.pitch, 0}, speed >> 6);
-    round->round_flags = AMMO_SHRAPNEL;
-    if (owner && owner->flags & DCB_CARRIED) round->round_flags |= AMMO_NO_COLLIDE;
-    round->life = round->max_age = FRAGMENT_LIFE;
-    round->hit_radius = 0;
-    return rounds_GetIndex(round);
-}
-
 static void LightRound(Round* round, const AmmoDef& ammo) {
     if (!ammo.move_light_radius) return;
     FixedVec above = round->pose.position + FixedVec{0, 0, ammo.move_light_radius / 2};
@@ -263,29 +248,22 @@ int rounds_Fire(const FireOrder& order) {
 
 // --- Ghosts
 
-// Nanoseconds that it took.
-static int64_t StepOnce(Round* ghost) {
-    auto start = std::chrono::steady_clock::now();
-    obj_GrenadeMotion(ghost);
-    ghost->life = std::max(ghost->life - 1, 0);
-    return std::chrono::nanoseconds(std::chrono::steady_clock::now() - start).count();
-}
-
-void rounds_PrepareGhost(const FireOrder& order, Round* ghost, int64_t* stepCost) {
+void rounds_PrepareGhost(const FireOrder& order, Round* ghost) {
     const AmmoDef& ammo = *ammo_GetDef(order.ammo);
     *ghost = {};
     ghost->ghost = true;
     Fill(ghost, *order.muzzle, order.owner, order.ammo);
     ghost->velocity = rounds_MuzzleVelocity(order.muzzle->yaw, order.muzzle->pitch, ammo.velocity, order.speed_scale);
     if (const ItemDef* item = itm_Get(ammo.friendly_tracer_item)) ghost->move = item->move;
-    if (!stepCost) return;
-    *stepCost = 0;
-    if (ghost->move != obj_GrenadeMotion) return;
-    StepOnce(ghost);   // the first one finds nothing in the caches
-    *stepCost = StepOnce(ghost);
 }
 
-void rounds_StepGhost(Round* ghost, int64_t budget) {
-    while (ghost->life > 0 && budget > 0) budget -= StepOnce(ghost);
-    ghost->life = 0;
+// The motion flies any ghost by gravity and drag, and ends its life where it meets something. It hurts nobody.
+int rounds_StepGhost(Round* ghost, int budget) {
+    int flown = 0;
+    for (; flown < budget && ghost->life > 0; ++flown) {
+        obj_GrenadeMotion(ghost);
+        bool sinks = envState.waterLevel && ghost->pose.position.z < envState.waterLevel;
+        ghost->life = sinks ? 0 : std::max(ghost->life - 1, 0);
+    }
+    return flown;
 }

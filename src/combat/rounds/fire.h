@@ -1,6 +1,5 @@
 // Firing: the one way in which weapons, peers, scripts and mines make rounds. Dispersion comes from the round's network
 // id, so every machine flies the same round.
-// The game itself does not call rounds_FireFragment and rounds_StepGhost.
 #pragma once
 #include "combat/rounds/rounds.h"
 
@@ -28,8 +27,6 @@ struct FireOrder {
 int rounds_Fire(const FireOrder& order);
 int rounds_FireShotgun(const FixedPose& muzzle, DCB* owner, int ammo, uint16_t weaponStat);
 int rounds_FireClaymore(const FixedPose& muzzle, DCB* owner, int ammo, uint16_t weaponStat);
-// A splinter of the ammunition "FRAGMENT"; ROUND_NONE when there is no such. `speed` is in 64ths of 16.16 a tick.
-int rounds_FireFragment(const FixedPose& pose, DCB* owner, int32_t speed);
 
 // A round's velocity at the muzzle, 16.16 a tick. The low 16 bits of the angles do not count: peers are not sent them.
 FixedVec rounds_MuzzleVelocity(Angle yaw, Angle pitch, int metresPerSecond, uint8_t speedScale);
@@ -44,8 +41,8 @@ uint32_t rounds_SpreadSeed(uint16_t netId);
 // Errors are 16.16 degrees; a vertical error of 0 is the same as the other.
 Dispersion rounds_Disperse(Fixed error, uint32_t seed, Fixed verticalError, SpreadMode mode);
 
-// The preview of a throw. Only muzzle, owner, ammunition and speed scale of the order count. `stepCost`, when given,
-// gets the nanoseconds that a step of a grenade takes; measuring it makes the first two steps.
-void rounds_PrepareGhost(const FireOrder& order, Round* ghost, int64_t* stepCost);
-// Flies it until its life or the budget of nanoseconds is used up; its position is then where it ends.
-void rounds_StepGhost(Round* ghost, int64_t budget);
+// The preview of a shot or throw. Only muzzle, owner, ammunition and speed scale of the order count.
+void rounds_PrepareGhost(const FireOrder& order, Round* ghost);
+// Flies it on by at most so many ticks, and says by how many. Without life it has come to its end: by age after as many
+// ticks as its `max_age`, before that because it met something.
+int rounds_StepGhost(Round* ghost, int budget);

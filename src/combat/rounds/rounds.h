@@ -2,7 +2,6 @@
 // pool and the rounds' network ids. fire.h makes rounds, flight/ moves them and finds what they hit.
 // rounds_Init at mission start; rounds_UpdateAll once per world tick, on every machine. Only the host takes health.
 // Safe without a device.
-// The game itself does not call rounds_CountActive.
 #pragma once
 #include "world/objects/dcb/dcb.h"
 #include <span>

@@ -258,6 +258,8 @@ constexpr DebugPage PAGES[] = {
     {"nearest vehicle", NearestVehiclePage},
     {"network", dbginfo_NetworkPage},
     {"picture", PicturePage},
+    {"gun", dbginfo_GunPage},
+    {"statistics", dbginfo_StatisticsPage},
 };
 
 }   // namespace

@@ -11,3 +11,5 @@ struct DebugPage {
 std::span<const DebugPage> dbginfo_Pages();   // page 1 is the first
 
 void dbginfo_NetworkPage();
+void dbginfo_GunPage();
+void dbginfo_StatisticsPage();

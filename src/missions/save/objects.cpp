@@ -174,7 +174,8 @@ void DescribeThing(auto& row, DCB& o) {
                 o.info_mode, o.info_time, o.zone_radius, o.spawn_active, o.hold_count, o.carry_count, o.moved_tick,
                 o.heat, o.radar, o.view_range, o.radar_range, o.placed, o.decoy_value, o.husk_fade_delay,
                 o.husk_fade_start, o.damage_a, o.damage_b);
-    row.Vector(o.blast_from);
+    FixedVec treeBlast;   // where a tree's last blast came from, which nobody asks
+    row.Vector(treeBlast);
     char own[sizeof o.name] = {};
     for (char& letter : &o == player_Local ? own : o.name) row.Number(letter);   // scripts change names
 }

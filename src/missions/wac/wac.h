@@ -4,7 +4,6 @@
 // wac_InitGroups by the mission's loader, wac_LoadScripts once the objects exist, then wac_UpdateGroups and wac_Tick
 // from the server's tick, wac_Reset at the mission's end. What a script can say: "help.wac", which the console's
 // "wac Help" writes.
-// The game itself does not call wac_RecordSquadEvent.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "core/math/fixed.h"
@@ -36,7 +35,8 @@ void wac_ConsoleCommand(std::string_view line);   // compiled and run at once; t
 void wac_SetPaused(bool paused);                  // for authors; the next mission start goes on
 bool wac_ToggleCheat(std::string_view name);      // false: no script has declared this cheat word, or no host
 void wac_ExecRemote(const ScriptMessage& message);
-// For "squadevent": what a squad has done or asked for, seen for so many runs. Four are kept.
+// For "squadevent": a player has called something on the radio. `key` is its number, `object` who called, `who` their
+// slot. Scripts see it for so many runs; four are kept.
 void wac_RecordSquadEvent(int32_t key, int32_t object, int32_t who, int32_t life);
 
 // The state of the scripts in a saved game. The program itself is compiled anew.

@@ -5,4 +5,3 @@
 #include "world/objects/classes/classes.h"
 
 void obj_FindTypeOps(uint32_t tag, DrawFunction* draw, RegisterFunction* setRegisters);
-PoseFunction obj_FindTypeOpC(uint32_t tag);

@@ -97,6 +97,15 @@ int stats_AwardObjective(int points) {
     return ByDifficulty(points);
 }
 
+int stats_MissionPoints() {
+    const MissionScore& s = mission_Score;
+    int points = s.objectives.points + s.local_team.points + s.others_team.points + s.local_neutral.points +
+                 s.others_neutral.points;
+    for (int category = 0; category < TARGET_CATEGORIES; ++category)
+        points += s.local_enemy[category].points + s.others_enemy[category].points;
+    return points;
+}
+
 int stats_EnemiesKilled() {
     int killed = 0;
     for (int category = 0; category < TARGET_CATEGORIES; ++category)

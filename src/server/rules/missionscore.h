@@ -36,6 +36,7 @@ void stats_CountTarget(const DCB* target);   // one more is there
 void stats_RecordHit(DCB* attacker, DCB* target, float factor);
 int stats_AwardObjective(int points);   // what they count for at this difficulty; 0 in network games
 
+int stats_MissionPoints();        // for objectives and all that was hit; losses cost some
 int stats_EnemiesKilled();        // by anybody; never more than there are
 int stats_TeamLosses(int team);   // of team 1, or of team 0
 

@@ -6,6 +6,7 @@
 #include "game/text/gametext.h"
 #include "hud/markers.h"
 #include "hud/overlays/radio.h"
+#include "missions/wac/wac.h"
 #include "net/messages/combat.h"
 #include "net/session/send.h"
 #include "server/map/markers.h"
@@ -111,6 +112,7 @@ void server_OnRadio(ServerPlayerSlot* slot, const RadioRequest& call) {
         caller->info_mode = INFO_WANTS_RIDE;
         caller->info_time = RIDE_SIGNAL;
     }
+    wac_RecordSquadEvent(call.code, dcb_HandleOf(caller), slot->number, /*life=*/RADIO_WAIT);
     RadioCallMessage notice{call.code, dcb_GetIndex(POOL_PEOPLE, caller), server_FindLocation(caller)};
     const RadioMessage* message = overlay_FindRadioMessage(call.code, caller);
     for (const ServerPlayerSlot& other : server_Slots()) {

@@ -73,9 +73,8 @@ TEST_F(Blasts, ThePreviewEndsWhereTheGrenadeDoesAndHurtsNobody) {
     FireOrder order{
         .muzzle = &muzzle, .owner = game.player, .ammo = ammo_FindByName("frag"), .exact = true, .speed_scale = 128};
     Round ghost;
-    int64_t cost = 0;
-    rounds_PrepareGhost(order, &ghost, &cost);
-    rounds_StepGhost(&ghost, INT64_MAX);
+    rounds_PrepareGhost(order, &ghost);
+    rounds_StepGhost(&ghost, ghost.max_age);
     EXPECT_TRUE(rounds_GetExplosions().empty());
     EXPECT_EQ(rounds_CountActive(), 0);
     Round* real = rounds_GetByIndex(rounds_Fire(order));
@@ -273,7 +272,6 @@ TEST_F(Blasts, TracesKnowHousesFencesAndPeople) {
     to = Beside(house, 30, -60, 1.8);
     EXPECT_EQ(trace_FindHitObject(nullptr, room, &to, WITH_FLAGGED), house) << "away from its middle";
     EXPECT_EQ(to, room);
-    EXPECT_EQ(trace_FirstObjectHit(front, back), house);
     EXPECT_EQ(rounds_HitTestSegment(nullptr, front, &to), house);
     EXPECT_NEAR(math_Length(to - front), 2 * FIXED_ONE, FIXED_ONE / 8);
 

@@ -3,6 +3,8 @@
 #include "game/text/messages.h"
 #include "hud/markers.h"
 #include "input/console/console.h"
+#include "missions/wac/keywords/handlers.h"
+#include "missions/wac/program.h"
 #include "net/client/handlers/handlers.h"
 #include "net/client/players.h"
 #include "net/client/talk/calls.h"
@@ -90,6 +92,9 @@ TEST_F(ClientTalk, ACallForARideEndsByItself) {
     ASSERT_TRUE(game.ok);
     game.Play(20);
     client_SendRadio(6);
+    game.Play(20);
+    EXPECT_TRUE(wac_MatchSquadEvent(6)) << "scripts hear of it";
+    EXPECT_EQ(wac_Values.squad_object, dcb_HandleOf(game.player));
     game.Play(5 * TICKS_PER_SECOND);
     EXPECT_EQ(game.player->info_mode, INFO_WANTS_RIDE);
     game.Play(30 * TICKS_PER_SECOND);

@@ -4,7 +4,6 @@
 #include "combat/player/hands/view.h"
 #include "combat/player/player.h"
 #include "combat/rounds/fire.h"
-#include "combat/rounds/ordnance/ordnance.h"
 #include "combat/rounds/traces/traces.h"
 #include "combat/weapons/mounts/launch.h"
 #include "combat/weapons/states/states.h"
@@ -12,7 +11,6 @@
 #include "core/math/random.h"
 #include "game/ticks.h"
 #include "hud/overlays/blips.h"
-#include "world/env/environment.h"
 #include "world/sim/soldier/person.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
@@ -123,17 +121,10 @@ static Angle SpreadNow(const WeaponDef* w) {
 static void Launch(const WeaponDef* w) {
     FixedPose origin;
     wpn_GetFireOrigin(&origin, player_Local, player_Slot());
-    rounds_PrepareGhost({.muzzle = &origin, .owner = player_Local, .ammo = w->round_type}, &preview.round,
-                        /*stepCost=*/nullptr);
+    rounds_PrepareGhost({.muzzle = &origin, .owner = player_Local, .ammo = w->round_type}, &preview.round);
     preview.round.move = nullptr;   // it does not bounce
     preview.heading = origin.yaw;
     preview.spread = SpreadNow(w);
-}
-
-// This motion flies any ghost by gravity and drag, and ends its life where it meets something. It hurts nobody.
-static void Step(Round* ghost) {
-    obj_GrenadeMotion(ghost);
-    if (envState.waterLevel && ghost->pose.position.z < envState.waterLevel) ghost->life = 0;
 }
 
 // The map may have given the blip's record to another since.
@@ -180,10 +171,9 @@ static void UpdatePreview() {
     }
     Round& round = preview.round;
     if (!preview.steps) Launch(w);
-    for (int i = 0; i < PREVIEW_STEPS && round.life > 0 && preview.steps < round.max_age; ++i, ++preview.steps)
-        Step(&round);
+    preview.steps += rounds_StepGhost(&round, PREVIEW_STEPS);
+    if (round.life > 0) return;
     bool aged = preview.steps >= round.max_age;
-    if (round.life > 0 && !aged) return;
     aged ? ShowNoImpact() : ShowImpact(w);
     wpn_SetCrosshair(player_Slot(), aged && !w->crosshair2.file.empty() ? &w->crosshair2 : &w->crosshair);
     preview.steps = 0;

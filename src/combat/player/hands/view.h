@@ -1,5 +1,4 @@
 // The weapon as its owner sees it, and what others ask about the view: the renderer, the HUD, the camera.
-// The game itself does not call player_GunPoseText.
 #pragma once
 #include "core/math/fixed.h"
 #include <string>

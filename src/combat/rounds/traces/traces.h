@@ -1,7 +1,6 @@
 // Traces: is the way between two points clear, does one object see another, what would a shot hit first. They test
 // convex hulls, not polygons, and keep no state. For AI, weapons, the HUD, sound and drawing.
 // Safe without a device.
-// The game itself does not call trace_FirstObjectHit and geo_TracePoolModels.
 #pragma once
 #include "combat/rounds/traces/hittest.h"
 
@@ -22,7 +21,6 @@ TestResult trace_SegmentVsPool(int pool, TraceSegment* segment, Flagged flagged)
 // Things and people, not the ground; `to` is moved to the hit. Null: none.
 DCB* trace_FindHitObject(const DCB* shooter, FixedVec from, FixedVec* to, Flagged flagged);
 DCB* trace_FindHitObjectPlain(const DCB* shooter, FixedVec from, FixedVec* to);
-DCB* trace_FirstObjectHit(FixedVec from, FixedVec to);   // static or moving
 
 // The objects at both ends may be null. `lift` lowers both points for the ground's test, and inflates the objects.
 bool trace_IsPathClear(const DCB* a, const DCB* b, FixedVec from, FixedVec to, Fixed lift);   // ground and all things
@@ -32,7 +30,5 @@ bool trace_LineOfSight(const DCB* a, const DCB* b, FixedVec from, FixedVec to, F
 bool trace_TerrainSight(const DCB* a, const DCB* b, FixedVec from, FixedVec to, Fixed lift);
 bool trace_ObjectSight(const DCB* a, const DCB* b, FixedVec from, FixedVec to, Fixed lift, SightKinds kinds);
 
-// By the polygons of a pool's models: the first with front sides only, the second with both, and people by their
-// bones. They shorten the segment to the very hit.
-TestResult geo_TracePoolModels(TraceSegment* segment, int pool);
+// By the polygons of a pool's models, and people by their bones. Shortens the segment to the very hit.
 TestResult geo_TracePoolModelsEx(TraceSegment* segment, int pool);

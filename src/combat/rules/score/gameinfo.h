@@ -1,7 +1,6 @@
 // Game information: what a client is told about the game that it has joined, in message 88.
 // The host builds the record at mission start and when it is asked; a client parses what it is sent. The HUD's
 // information pages read it.
-// The game itself does not call gameinfo_GetFlagRule.
 #pragma once
 #include "combat/rules/score/scoretable.h"
 #include <string>

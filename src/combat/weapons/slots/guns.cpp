@@ -39,9 +39,6 @@ void wpn_InitVehicleGun(WeaponSlot* state, DCB* object) {
     wpn_TakeInHand(object, state);
 }
 
-int wpn_GunGetCarried(const DCB* object) { return OwnState(object) ? OwnState(object)->carried : 0; }
-int wpn_GunGetLoaded(const DCB* object) { return OwnState(object) ? OwnState(object)->loaded : 0; }
-
 bool wpn_GunIsFull(const DCB* object) {
     const WeaponSlot* state = OwnState(object);
     return state && state->weapon && state->carried + state->loaded >= state->weapon->startrounds;

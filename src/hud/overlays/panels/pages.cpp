@@ -125,10 +125,10 @@ int overlay_CountServerPages() {
 
 static std::string EndConditions() {
     std::string text;
-    for (const EndCondition& condition : game_Info.conditions)
-        if (condition.value)   // a limit of 0 ends nothing
+    for (int i = 0; const EndCondition* condition = gameinfo_GetFlagRule(&game_Info, i); ++i)
+        if (condition->value)   // a limit of 0 ends nothing
             text += (text.empty() ? hud_Text("STROVER_ENDGAMECOND_TITLEWIN", "!Win Condition:") : "") +
-                    ("\t" + overlay_FormatEndCondition(condition.kind, condition.value)) + "\r\n";
+                    ("\t" + overlay_FormatEndCondition(condition->kind, condition->value)) + "\r\n";
     return text;
 }
 

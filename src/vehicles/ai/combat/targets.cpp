@@ -173,9 +173,3 @@ DCB* ai_ReselectTarget(VehicleDcb* vehicle) {
     ai_SetTarget(vehicle, target);
     return target;
 }
-
-DCB* ai_GetTargetPose(const DCB* vehicle, FixedPose* pose) {
-    DCB* target = vehicle->vehicle_ai ? vehicle->vehicle_ai->target : nullptr;
-    if (pose && target) *pose = target->pose;
-    return target;
-}

@@ -58,14 +58,11 @@ void itm_BindObject(DCB* object, int itemIndex) {
     itm_BindObject(object);
 }
 
-template <typename T> static T* Create(const T& from, int pool) {
-    auto* object = static_cast<T*>(dcb_AllocObject(pool, 0));
-    if (object) *object = from;
-    return object;
+PersonDcb* obj_CreatePersonFromTemplate(const PersonDcb& from) {
+    PersonDcb* person = dcb_AsPerson(dcb_AllocObject(POOL_PEOPLE, 0));
+    if (person) *person = from;
+    return person;
 }
-
-PersonDcb* obj_CreatePersonFromTemplate(const PersonDcb& from) { return Create(from, POOL_PEOPLE); }
-VehicleDcb* obj_CreateVehicleFromTemplate(const VehicleDcb& from) { return Create(from, POOL_MOVING); }
 
 DCB* dcb_SpawnFromTemplate(const DCB& from) {
     ItemDef* item = itm_Get(from.item_index);
@@ -84,8 +81,6 @@ DCB* dcb_SpawnFromTemplate(const DCB& from) {
 static void FindPoints(ItemDef* item) {
     if (item->points_known || !item->models[0]) return;
     item->points_known = true;
-    item->target_point = modelgpm_FindUserpointNumber(item->models[0], "TARGET");
-    item->look_point = modelgpm_FindUserpointNumber(item->models[0], "LOOK");
     item->sound_point = modelgpm_FindUserpointNumber(item->models[0], "SOUND");
     item->camera_point = modelgpm_FindUserpointNumber(item->models[0], "CAMERA");
     for (ItemAttachment& attachment : item->attachments)
@@ -333,13 +328,6 @@ void dcb_SetFullHealth(DCB* object) {
 
 // --- Family
 
-DCB* dcb_FindParentOfClass(DCB* object, const char* classTag, bool first) {
-    DCB* at = first || !object ? object : object->parent;
-    for (int step = 0; at && step < 19; ++step, at = at->parent)
-        if (at->item && std::strcmp(at->item->class_tag, classTag) == 0) return at;
-    return nullptr;
-}
-
 void dcb_AttachCarried(DCB* carrier, DCB* object) {
     if (!carrier || !object || carrier == object) return;
     dcb_DropCarried(carrier);
@@ -412,5 +400,3 @@ void dcb_StartDefParticles(DCB* object) {
     ptl_SpawnAtUserpoints(object, object->model, item->idle.mask, item->idle.number, {&first, 1});
     if (!ptl_IsEffectLive(object->effect)) object->effect = first;
 }
-
-void obj_TreeEvent(DCB* tree, int, int) { tree->think = TICKS_PER_MINUTE; }
