@@ -559,14 +559,14 @@ TEST_F(HudDisplay, DebugPagesShowLiveValuesAndScroll) {
     std::string before = page();
     game.Play(90, {ACTION_FORWARD});
     EXPECT_NE(page(), before);
-    show(14);
+    show(15);
     EXPECT_TRUE(page().find("Move Gun(" + player_Weapon()->name + ")") != before.npos);
     float place = player_Weapon()->pos.position[0];
     console_ExecuteLine("debug_page 15 1 5");
     game.Play(1);   // it moves once, however often the page is built
     for (int i = 0; i < 3; ++i) page();
     EXPECT_EQ(player_Weapon()->pos.position[0], place + 5 * 256);
-    show(15);
+    show(16);
     before = page();
     game.Play(10, {ACTION_FIRE});
     EXPECT_NE(page().find("Shots\n  " + player_Weapon()->name), before.npos) << page();
