@@ -1,5 +1,5 @@
 // "BFC1" files: four characters, the unpacked size, then zlib data.
-// The game itself does not call bfc_Pack and DeCompressBFC.
+// The game itself does not call bfc_Pack.
 #pragma once
 #include "core/bytes/bytes.h"
 

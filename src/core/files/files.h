@@ -6,7 +6,8 @@
 //
 // Most loaders want file_ReadAll and a ByteReader. The operations on "the current file" serve code that reads
 // a long file in pieces. Main thread only.
-// The game itself does not call file_ReadAt, nor what adds search folders or takes files piece by piece.
+// The game itself does not call file_ReadAt, nor what adds search folders, takes files piece by piece or gives text
+// files a handle.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <string>

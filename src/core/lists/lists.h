@@ -1,5 +1,5 @@
 // Small lists: a byte buffer that grows as pieces arrive, sortable pairs, and a pool of named records found by key.
-// The game itself does not call bbuf_Truncate, util_SortWithCompanion and what works on pairs.
+// The game itself does not call bbuf_Truncate, pairs_Clear and util_SortWithCompanion.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <cstdint>

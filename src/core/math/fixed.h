@@ -3,7 +3,6 @@
 //
 // World axes: x east, y north, z up; heading 0 looks along x and grows anticlockwise.
 // A pose's axes: x forward, y left, z up. Roll raises the left side.
-// The game itself does not call math_GetFixedTranslation and math_PoseFromAngles.
 #pragma once
 #include <cstdint>
 

@@ -2,7 +2,6 @@
 // Row vectors: a point is p x M, the translation is row 3, element [row][column].
 // Renderer axes: x right (= -y of the world), y up (= z), z forward (= x).
 // Results come by value: no shared scratch matrix that the next call would overwrite.
-// The game itself does not call math_ClearQuat.
 #pragma once
 #include "core/math/fixed.h"
 

@@ -55,7 +55,7 @@ struct TextResource {
 
 static struct {
     std::vector<std::unique_ptr<TextResource>> loaded;
-    std::unique_ptr<TextResource> overriding;
+    TextResource* overriding = nullptr;   // one of them
 } tables;
 
 static std::string_view NextText(ByteReader* r, const char* base) {
@@ -100,40 +100,35 @@ static bool Relocate(TextResource* table, size_t size) {
     return !r.Failed() && !names.Failed();
 }
 
-static TextResource* Keep(std::unique_ptr<TextResource> table) {
-    if (!table) return nullptr;
+TextResource* txt_RelocateResource(void* block, size_t size) {
+    auto table = std::make_unique<TextResource>();
+    table->block = block;
+    if (!Relocate(table.get(), size)) return nullptr;
     tables.loaded.push_back(std::move(table));
     return tables.loaded.back().get();
 }
 
-static std::unique_ptr<TextResource> Make(void* block, size_t size) {
-    auto table = std::make_unique<TextResource>();
-    table->block = block;
-    return Relocate(table.get(), size) ? std::move(table) : nullptr;
-}
-
-static std::unique_ptr<TextResource> Load(std::string_view name, int group) {
+TextResource* txt_LoadResourceId(std::string_view name, int group) {
     int size = 0;
     void* block = file_Load(name, &size);
     if (!block) return nullptr;
     mem_SetBlockId(block, group);
     mem_SetTag(block, "TEXTMGR Resource");
-    auto table = Make(block, static_cast<size_t>(size));
+    TextResource* table = txt_RelocateResource(block, static_cast<size_t>(size));
     if (!table) log_Problem("%s is damaged: not a string table", std::string(name).c_str());
     return table;
 }
 
-TextResource* txt_RelocateResource(void* block, size_t size) { return Keep(Make(block, size)); }
-TextResource* txt_LoadResourceId(std::string_view name, int group) { return Keep(Load(name, group)); }
 TextResource* txt_LoadResource(std::string_view name) { return txt_LoadResourceId(name, -1); }
 
 void txt_FreeResource(TextResource* table) {
+    if (table == tables.overriding) tables.overriding = nullptr;
     std::erase_if(tables.loaded, [table](auto& own) { return own.get() == table; });
 }
 
 TextResource* txt_LoadOverride(const char* name) {
-    tables.overriding = name ? Load(name, -1) : nullptr;
-    return tables.overriding.get();
+    txt_FreeResource(tables.overriding);
+    return tables.overriding = name ? txt_LoadResource(name) : nullptr;
 }
 
 static const char* Find(const TextResource* table, const LabelKey& key) {
@@ -143,19 +138,19 @@ static const char* Find(const TextResource* table, const LabelKey& key) {
 }
 
 const char* txt_FindLabel(const TextResource* table, std::string_view section, std::string_view label) {
-    const char* text = Find(tables.overriding.get(), {section, label});
+    const char* text = Find(tables.overriding, {section, label});
     return text ? text : Find(table, {section, label});
 }
 
 const char* txt_FindLabelOnly(const TextResource* table, std::string_view label) {
-    for (const TextResource* place : {static_cast<const TextResource*>(tables.overriding.get()), table})
+    for (const TextResource* place : {static_cast<const TextResource*>(tables.overriding), table})
         for (size_t i = 0; place && i < place->names.size(); ++i)
             if (name_Same(place->names[i], label)) return place->texts[i];
     return nullptr;
 }
 
 const char* txt_FindLabelAll(std::string_view section, std::string_view label) {
-    const char* text = Find(tables.overriding.get(), {section, label});
+    const char* text = Find(tables.overriding, {section, label});
     for (size_t i = 0; i < tables.loaded.size() && !text; ++i) text = Find(tables.loaded[i].get(), {section, label});
     return text;
 }

@@ -1,7 +1,7 @@
 // Compiled string tables ("gametext.bin" and the others): sections of labelled texts, looked up without regard
 // to case. An override table, when there is one, is searched first.
 // The file's layout stands above the reader in textres.cpp; content/text/ has the readable sources.
-// The game itself does not call txt_LoadOverride, txt_RelocateResource and txt_Build.
+// The game itself does not call txt_LoadOverride and txt_Build.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <string>

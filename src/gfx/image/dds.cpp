@@ -5,7 +5,6 @@
 #include "gfx/image/image.h"
 #include "platform/gpu/gpu_pixels.h"
 #include <algorithm>
-#include <cstring>
 
 static_assert(GPU_LARGEST_PICTURE_EDGE * GPU_LARGEST_PICTURE_EDGE == MAX_IMAGE_PIXELS);
 
@@ -15,14 +14,19 @@ static int Damaged(std::string_view name) {
 }
 
 int ImportDDSFromPff32(GImageRecord* image, std::string_view name) {
-    Bytes file;
-    if (!file_ReadAll(name, &file)) return IMAGE_NO_FILE;
+    if (!file_ExistsAny(name)) return IMAGE_NO_FILE;
     FreeImage32(image);
-    if (!bfc_Unpack(&file) || file.empty()) return Damaged(name);
-    image->pixels.reset(static_cast<uint32_t*>(mem_Alloc(file.size(), 16, 0, "ImportDDSFromPff32")));
-    if (!image->pixels) return IMAGE_NO_PIXELS;
-    std::memcpy(image->pixels.get(), file.data(), file.size());
-    image->pixelCount = static_cast<int32_t>(file.size());
+    int size = 0;
+    void* file = file_Load(name, &size);
+    if (!file) return IMAGE_NO_PIXELS;
+    file = DeCompressBFC(file, size, &size);
+    if (size == 0) {
+        mem_Free(file);
+        return Damaged(name);
+    }
+    mem_SetTag(file, "ImportDDSFromPff32");
+    image->pixels.reset(static_cast<uint32_t*>(file));
+    image->pixelCount = size;
     return 0;
 }
 

@@ -202,7 +202,7 @@ bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts)
         person->flags |= DCB_PLAYER;
         person->character_class = game_Start.character_class[0];
     }
-    object->pose = {r.position, Degrees(90 - r.heading), Degrees(r.pitch), Degrees(r.roll)};
+    math_PoseFromAngles(&object->pose, r.position, Degrees(90 - r.heading), Degrees(r.pitch), Degrees(r.roll));
     object->ssn = r.ssn;
     if (person) person->voice = VoiceOfSoldier(person);
     object->team = object->original_team = static_cast<int8_t>(r.team);

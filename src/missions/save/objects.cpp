@@ -204,10 +204,11 @@ void DescribePhysics(auto& row, VehicleDcb& v) {
                 v.bike_down, v.bike_fallen, v.bike_tilt, v.tilt_strength, v.lean_prev_angle, v.roll_countdown,
                 v.lean_ramp_base, v.lean_prev_change, v.lean_ramp_span, v.boat_flags, v.spin_active, v.spin_start_tick,
                 v.spin_ticks);
+    float* quat[] = {&v.spin_quat.x, &v.spin_quat.y, &v.spin_quat.z, &v.spin_quat.w};
     for (size_t wheel = 0; wheel < 4; ++wheel) {
         WheelBounce& bounce = v.bounce[wheel];
         ImpulseSlot& impulse = v.impulses[wheel];
-        row.Numbers(v.wheel_air[wheel], v.susp_comp[wheel], v.spin_quat[wheel]);
+        row.Numbers(v.wheel_air[wheel], v.susp_comp[wheel], *quat[wheel]);
         row.Numbers(bounce.amplitude, bounce.travel_left, bounce.energy, bounce.spare, bounce.peak, bounce.phase);
         row.Numbers(impulse.strength, impulse.kind);
         row.Vector(impulse.direction);

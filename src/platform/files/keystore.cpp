@@ -1,4 +1,5 @@
 #include "platform/files/keystore.h"
+#include "core/files/files.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
 #include "platform/files/diskfile.h"
@@ -59,16 +60,13 @@ std::string store_Folder() {
 
 static Keys Load() {
     Keys keys;
-    std::FILE* file = disk_Open(store_Folder() + "/registry.txt", "rb");
-    if (!file) return keys;
-    std::string text;
-    char part[4096];
-    while (size_t got = std::fread(part, 1, sizeof part, file)) text.append(part, got);
-    std::fclose(file);
+    Bytes file;
+    if (!file_ReadDiskAll(store_Folder() + "/registry.txt", &file)) return keys;
+    std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
     Values* values = nullptr;
     for (size_t at = 0; at < text.size();) {
         size_t end = std::min(text.find('\n', at), text.size());
-        std::string_view line = std::string_view(text).substr(at, end - at);
+        std::string_view line = text.substr(at, end - at);
         at = end + 1;
         size_t equals = line.find('=');
         if (line.starts_with('[') && line.ends_with(']'))

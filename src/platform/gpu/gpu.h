@@ -137,8 +137,8 @@ struct GpuPresentation {
     GpuFormat format = FMT_X8R8G8B8;
     GpuFormat depthFormat = FMT_D24S8;   // the automatic depth buffer
     int samples = 0;                     // 0 or 1: no anti-aliasing
-    int quality = 0;
-    Window* window = nullptr;   // null: a hidden one, as in tests
+    int quality = 0;                     // of the driver's own kind of anti-aliasing; OpenGL has none
+    Window* window = nullptr;            // null: a hidden one, as in tests
     bool windowed = true;
     int verticalBlanks = 0;   // to wait for at each Present, 0 to 4
     int refreshRate = 0;      // full screen; 0: as it is

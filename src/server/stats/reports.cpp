@@ -6,6 +6,7 @@
 //     ENDBLOCK
 #include "server/stats/reports.h"
 #include "core/bytes/scramble.h"
+#include "core/lists/lists.h"
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
@@ -17,8 +18,7 @@
 #include "server/slots/slots.h"
 #include "server/stats/records.h"
 #include "vexa/service/ping.h"
-#include <algorithm>
-#include <vector>
+#include <span>
 
 static constexpr size_t PING_REPORT_MOST = 32768;   // bytes; the last entry may go beyond
 
@@ -162,23 +162,31 @@ void stats_SendIdReport() {
     report.Send();
 }
 
-void stats_SendPingReport() {
-    if (!lobby_Gate.statistics_address || lobby_Gate.statistics_ping <= 0 || !net_Manager.pings) return;
-    std::vector<const VexaPingEntry*> answered;
-    for (const VexaPingEntry& entry : net_Manager.pings->Targets())
-        if (entry.state == VexaPingEntry::ANSWERED) answered.push_back(&entry);
-    if (answered.empty()) return;
-    std::ranges::stable_sort(answered, {}, &VexaPingEntry::roundTrip);
+// Pairs of a round trip and the address.
+static void SendPings(std::span<const Pair> pings) {
     Report report("PING");
     AddVersion(&report, net_Manager.country_code);
     AddLocale(&report);
-    for (const VexaPingEntry* entry : answered) {
+    for (Pair ping : pings) {
         if (report.Size() >= PING_REPORT_MOST) break;
         report.Word("ENTRY");
         for (int part = 0; part < 4; ++part)
-            report.Number(text_Format("BIP%d", part + 1).c_str(), entry->address >> (8 * part) & 255, "\t\t");
-        report.Number("MS", entry->roundTrip, "\t\t");
+            report.Number(text_Format("BIP%d", part + 1).c_str(), ping.value >> (8 * part) & 255, "\t\t");
+        report.Number("MS", ping.key, "\t\t");
         report.Word("ENDENTRY");
     }
     report.Send();
+}
+
+void stats_SendPingReport() {
+    if (!lobby_Gate.statistics_address || lobby_Gate.statistics_ping <= 0 || !net_Manager.pings) return;
+    const std::list<VexaPingEntry>& targets = net_Manager.pings->Targets();
+    PairList* answered = pairs_New(static_cast<int>(targets.size()));
+    if (!answered) return;
+    for (const VexaPingEntry& entry : targets)
+        if (entry.state == VexaPingEntry::ANSWERED)
+            pairs_Add(answered, static_cast<int32_t>(entry.roundTrip), static_cast<int32_t>(entry.address));
+    pairs_SortShell(answered);
+    if (answered->count > 0) SendPings({answered->pairs, static_cast<size_t>(answered->count)});
+    pairs_Free(&answered);
 }

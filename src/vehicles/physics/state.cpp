@@ -11,7 +11,7 @@ void veh_ClearMotionState(VehicleDcb* vehicle) { math_FixedIdentity(&vehicle->sp
 
 void veh_ResetPhysicsState(VehicleDcb* vehicle) {
     veh_ClearMotionState(vehicle);
-    for (float& q : vehicle->spin_quat) q = 0;
+    math_ClearQuat(&vehicle->spin_quat);
     vehicle->spin_active = false;
     vehicle->spin_start_tick = vehicle->spin_ticks = 0;
     vehicle->push_lock = false;

@@ -28,14 +28,12 @@ public:
         uint8_t bytes[sizeof(uint64_t)]{};
         int got = Read(bytes, sizeof *value);
         ByteReader in(bytes, sizeof bytes);
-        uint64_t low = in.U32();
-        *value = static_cast<T>(low | uint64_t{in.U32()} << 32);
+        *value = static_cast<T>(in.U64());
         return got;
     }
     template <std::integral T> int Write(T value) {
         ByteWriter out;
-        out.U32(static_cast<uint32_t>(value));
-        out.U32(static_cast<uint32_t>(static_cast<uint64_t>(value) >> 32));
+        out.U64(static_cast<uint64_t>(value));
         return Write(out.Data().data(), sizeof value);
     }
     int WriteText(VexaText text) { return Write(text.data(), static_cast<int>(text.size())); }

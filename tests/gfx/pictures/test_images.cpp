@@ -251,6 +251,21 @@ TEST(Images, ReadDdsFilesOfAnotherProgram) {
     }
 }
 
+TEST(Images, DdsFilesTakenWholeMustBeThereAndUnpack) {
+    ProblemLog problems;
+    size_t before = mem_GetUsed();
+    Bytes packed = bfc_Pack(Bytes(1000, 7));
+    GImageRecord image;
+    EXPECT_EQ(ImportDDSFromPff32(&image, "missing.dds"), IMAGE_NO_FILE);
+    for (const Bytes& bad : {Bytes(), Bytes(packed.begin(), packed.end() - 5)}) {
+        ASSERT_TRUE(file_Replace("bad.dds", bad));
+        EXPECT_EQ(ImportDDSFromPff32(&image, "bad.dds"), IMAGE_NO_PIXELS) << bad.size();
+        EXPECT_FALSE(image.pixels);
+    }
+    EXPECT_TRUE(problems.Mentions("bad.dds: damaged"));
+    EXPECT_EQ(mem_GetUsed(), before);
+}
+
 TEST(Images, FinishedRecordsKnowTheirNameAndEdges) {
     GImageRecord image;
     image.width = 64;

@@ -55,15 +55,6 @@ void SetRotation(FixedMatrix* matrix, const Mat3& m) {
         for (int j = 0; j < 3; ++j) matrix->r[i][j] = veh_ToInt(double{m.m[i][j]} * MATRIX_ONE);
 }
 
-void KeepQuat(VehicleDcb* vehicle, const FixedMatrix& m) {
-    Quat q = math_MatrixToQuat(RotationOf(m));
-    float* to = vehicle->spin_quat;
-    to[0] = q.x;
-    to[1] = q.y;
-    to[2] = q.z;
-    to[3] = q.w;
-}
-
 }   // namespace
 
 // --- Corners
@@ -117,7 +108,7 @@ void veh_FitSpin(VehicleDcb* vehicle, const Corners& corners, SpinFit fit) {
     math_InvertFixed(pose, &pose);
     math_MulFixedMatrix(pose, fitted, &pose);
     math_MulFixedMatrix(vehicle->spin_matrix, pose, &vehicle->spin_matrix);
-    KeepQuat(vehicle, vehicle->spin_matrix);
+    vehicle->spin_quat = math_MatrixToQuat(RotationOf(vehicle->spin_matrix));
     vehicle->spin_active = true;
 }
 
@@ -150,18 +141,16 @@ void veh_FrameFromCorners(const Corners& c, FixedMatrix* matrix, FixedVec* centr
 void veh_ApplySpin(VehicleDcb* vehicle, FixedMatrix* matrix) {
     if (!vehicle->spin_active) return;
     for (int32_t& air : vehicle->wheel_air) air = 0;
-    FixedVec position = matrix->t;
+    FixedVec position = math_GetFixedTranslation(*matrix);
     math_MulFixedMatrix(*matrix, vehicle->spin_matrix, matrix);
-    matrix->t = position;
+    math_SetFixedTranslation(matrix, position);
     if (vehicle->spin_ticks > 0) {
         int64_t passed = int64_t{game_WorldTicks} - vehicle->spin_start_tick;
         float t = static_cast<float>(passed) / static_cast<float>(vehicle->spin_ticks);
-        const float* q = vehicle->spin_quat;
         if (t >= 1)
             veh_ResetPhysicsState(vehicle);
         else
-            SetRotation(&vehicle->spin_matrix,
-                        math_QuatToMatrix(math_QuatSlerp({q[0], q[1], q[2], q[3]}, {0, 0, 0, 1}, t)));
+            SetRotation(&vehicle->spin_matrix, math_QuatToMatrix(math_QuatSlerp(vehicle->spin_quat, {0, 0, 0, 1}, t)));
     }
     SetAxes(matrix, math_Normalized(math_GetFixedAxisX(*matrix)), math_Normalized(math_GetFixedAxisY(*matrix)),
             math_Normalized(math_GetFixedAxisZ(*matrix)));

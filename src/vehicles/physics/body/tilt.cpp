@@ -40,7 +40,7 @@ int Largest(const Fixed* values, int count) {
 void StartDecay(VehicleDcb* vehicle, int32_t strength, FixedVec direction) {
     if (!vehicle->spin_active) {   // no corner was pushed; the lock ends with the decay all the same
         vehicle->spin_active = true;
-        vehicle->spin_quat[3] = 1;
+        vehicle->spin_quat.w = 1;
     }
     vehicle->spin_start_tick = game_WorldTicks;
     vehicle->spin_ticks = TICKS;

@@ -1,6 +1,7 @@
 // The tail of the pool of vehicles and moving things: seats, guns, home, network smoothing and the physics block.
 // The vehicles' own modules run these values; they stand here because saves, peers and the HUD read them too.
 #pragma once
+#include "core/math/floatmath.h"
 #include "world/objects/dcb/dcb.h"
 
 // Occupant slots. Passengers have 0 to 7.
@@ -108,7 +109,7 @@ struct VehicleDcb : DCB {
     int32_t spin_start_tick = 0;
     int32_t spin_ticks = 0;   // 0 = the spin stays until it is reset
     FixedMatrix spin_matrix = {};
-    float spin_quat[4] = {};
+    Quat spin_quat;
 
     // --- smoke, fire and spray
     EffectHandle smoke_effect;

@@ -24,12 +24,12 @@ struct GlKey {
     uint32_t vertexShader, pixelShader, program;   // numbers of the caller's texts, or 0
     GlStageKey stage[GPU_STAGES];
     uint8_t setNumbers[8];   // numbers in each coordinate set of the vertex
-    uint8_t preTransformed, hasNormal, hasDiffuse, hasSpecular;
+    uint8_t preTransformed, hasDiffuse, hasSpecular;
     uint8_t lighting, highlights, localViewer, normalize;
     uint8_t sources[4];   // GpuColorSource: diffuse, ambient, specular, emissive
     uint8_t vertexFog, rangeFog, tableFog;
-    uint8_t alphaTest;   // GpuCompare, or 0
-    uint8_t addSpecular, unused[3];
+    uint8_t alphaTest;                // GpuCompare, or 0
+    uint8_t addSpecular, unused[4];   // up to whole words
 };
 static_assert(std::has_unique_object_representations_v<GlKey>);   // no gaps
 
