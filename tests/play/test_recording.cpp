@@ -36,7 +36,7 @@ static void PlayAFewSeconds(PlayedGame& game, int64_t* trace) {
         Key(key, next(2));
         FireButton(next(3) == 0);
         mouse_OnInput({.action = MouseAction::Move, .dx = next(40) - 20, .dy = next(20) - 10});
-        if (next(30) == 0) inp_QueueDeferredAction(ACTION_FIRE, game_TickCount + 5, 7);
+        if (next(30) == 0) inp_QueueAction(ACTION_FIRE, 7);
         Tick(game, trace);
     }
     for (int key : KEYS) Key(key, false);
