@@ -1,7 +1,7 @@
 // Clipping in screen pixels: triangles, lines and polygons that must stay inside a window of the screen. The window is
 // whatever SetClipRect was given last, by anyone; its edges belong to it.
 // Drawing code, inside the frame's scene. Not re-entrant.
-// The game itself calls only SetClipRect, ClipTriangle2D and FanToTriangleList.
+// The game itself calls only SetClipRect, SetClipBounds, ClipTriangle2D and FanToTriangleList.
 #pragma once
 #include "gfx/ghw/frame/draw2d.h"
 

@@ -4,7 +4,6 @@
 //
 // The graphics manager calls pool_Configure once, and creates and releases the buffers with the device objects. The
 // frame calls pool_Tick once.
-// The game itself does not call pool_Report.
 #pragma once
 #include "gfx/ghw/resource/buffers.h"
 #include <string>

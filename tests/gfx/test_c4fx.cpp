@@ -1,11 +1,13 @@
 // Drawing from vertices that the caller hands over, without a buffer of its own.
 #include "gfx/ghw/ghw_fixture.h"
 #include "gfx/system/c4fx.h"
+#include "gfx/system/gsys.h"
 
 TEST_F(GhwTest, ImmediatePrimitivesCountByTheirType) {
     Start();
     c4fx_CreateBuffers();
     gpu.Forget();
+    gsys_EndFrameStats();
     std::vector<C4fxVertex> vertices(C4FX_VERTICES + 1);
     const uint16_t indices[] = {0, 1, 2, 2, 1, 0};
     c4fx_DrawPrimitive(PT_TRIANGLELIST, vertices.data(), 7);
@@ -19,4 +21,11 @@ TEST_F(GhwTest, ImmediatePrimitivesCountByTheirType) {
     c4fx_DrawPrimitive(PT_TRIANGLELIST, vertices.data(), C4FX_VERTICES + 1);
     EXPECT_EQ(gpu.draws.size(), 4u);
     c4fx_ReleaseBuffers();
+
+    int draws, corners, primitives;
+    gsys_GetDrawStats(&draws, &corners, &primitives);
+    EXPECT_EQ((std::array{draws, corners, primitives}), (std::array{4, 7 + 5 + 3 + 5, 2 + 2 + 2 + 3}));
+    gsys_EndFrameStats();
+    gsys_GetLastDrawStats(&draws, &corners, &primitives);
+    EXPECT_EQ(draws, 4);
 }

@@ -390,6 +390,9 @@ TEST(HudDebug, ThePicturePageCountsWhatAFrameShows) {
     ASSERT_EQ(lines[0].text, "Picture");
     auto countOf = [](const DebugLine& line) { return std::stoi(line.text.substr(line.text.find(": ") + 2)); };
     for (size_t i = 1; i <= 5; ++i) EXPECT_GT(countOf(lines[i]), 0) << lines[i].text;
+    for (const DebugLine& line : lines)   // and what is in memory for it
+        for (const char* name : {"Models: ", "Textures: ", "Targets: "})
+            EXPECT_TRUE(line.text.find(name) == line.text.npos || countOf(line) > 0) << line.text;
     dbginfo_ShowPage(0);
 }
 

@@ -219,6 +219,17 @@ TEST_F(Applied, TheWatersQualityHasTwoSpellings) {
     EXPECT_EQ(settings.water_quality, 3);
 }
 
+TEST_F(Applied, WithoutTheCardOfTheSettingsTheFirstOneDraws) {
+    ProblemLog problems;   // this device compiles no effects
+    GpuRecorder gpu;
+    PlayedGame game("island.bms", 640, 480);
+    Sniper_Clear();
+    main_CloseGraphics();
+    cfg_Settings.hw3d_deviceno = static_cast<int>(gpu.adapters.size());
+    EXPECT_TRUE(main_OpenGraphics(/*firstStart=*/false));
+    EXPECT_EQ(Ghw::device.adapter, 0);
+}
+
 TEST_F(Applied, Force30ReachesAFullScreen) {
     ProblemLog problems;   // this device compiles no effects
     GpuRecorder gpu;

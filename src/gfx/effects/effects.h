@@ -8,6 +8,7 @@
 // moves its texture coordinates), EffectSpecial, MinToolVersion. Techniques: ttype (EffectType), usevs, useps,
 // useffplights, blending. Passes: zmode, amode, fogmode, light_setdir, light_plv, light_opp, light_ops, passsetup,
 // passrules (EffectPassFlags), and lamps: the pass is only for surfaces on which so many point lights shine.
+// The game itself does not read EffectTechnique::tangents.
 #pragma once
 #include "gfx/effects/effect.h"
 #include "gfx/effects/params.h"

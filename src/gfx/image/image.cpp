@@ -4,8 +4,8 @@
 
 void ClearImage8(GImageRecord8* image) { *image = {}; }
 void ClearImage32(GImageRecord* image) { *image = {}; }
-void FreeImage8(GImageRecord8* image) { *image = {}; }
-void FreeImage32(GImageRecord* image) { *image = {}; }
+void FreeImage8(GImageRecord8* image) { ClearImage8(image); }
+void FreeImage32(GImageRecord* image) { ClearImage32(image); }
 
 static constexpr int PALETTE_SIZE = 256 * 4;
 

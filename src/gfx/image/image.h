@@ -2,8 +2,8 @@
 // file into a record, make a texture of its pixels and let the record go.
 // Names are found by the file layer unless a function says "disk". Main thread, while things load.
 // Safe without a device.
-// The game itself does not call ClearImage8, ClearImage32, ImageDataSize8, ImageDataSize32, ImportPCXFromDisk,
-// ImportPCXFromDisk32, ReadPCXInfoFromDisk, ReadTGAFile, ExportPCX8, ExportPCX32 and CopyImageRows8.
+// The game itself does not call ImageDataSize8, ImportPCXFromDisk, ImportPCXFromDisk32, ReadPCXInfoFromDisk,
+// ReadTGAFile, ExportPCX8, ExportPCX32 and CopyImageRows8.
 #pragma once
 #include "core/bytes/bytes.h"
 #include "core/memory.h"

@@ -1,6 +1,7 @@
 #include "gfx/system/c4fx.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/resource/buffers.h"
+#include "gfx/system/gsys.h"
 #include <cstring>
 
 static GDynamicVB vertexBuffer;
@@ -43,7 +44,11 @@ template <class Buffer> static int Put(Buffer& buffer, const void* data, int cou
     return static_cast<int>(first);
 }
 
-static GpuDevice& Prepare() {
+static GpuDevice& Prepare(int vertices, int primitives) {
+    DrawStats& stats = gsys_State.stats;
+    ++stats.draws;
+    stats.vertices += vertices;
+    stats.primitives += primitives;
     GpuDevice& gpu = *Ghw::GetDevice();
     gpu.SetVertexShader(nullptr);
     gpu.SetFVF(C4FX_FORMAT);
@@ -52,8 +57,8 @@ static GpuDevice& Prepare() {
 }
 
 static int Draw(uint32_t type, const C4fxVertex* vertices, int count) {
-    int first = Put(vertexBuffer, vertices, count);
-    return first < 0 ? -1 : Prepare().DrawPrimitive(type, first, PrimitiveCount(type, count));
+    int first = Put(vertexBuffer, vertices, count), primitives = PrimitiveCount(type, count);
+    return first < 0 ? -1 : Prepare(count, primitives).DrawPrimitive(type, first, primitives);
 }
 void c4fx_DrawPrimitive(uint32_t type, const C4fxVertex* vertices, int count) { Draw(type, vertices, count); }
 int c4fx_DrawFan(int count, const C4fxVertex* vertices) { return Draw(PT_TRIANGLEFAN, vertices, count); }
@@ -63,7 +68,8 @@ void c4fx_DrawIndexed(uint32_t type, const C4fxVertex* vertices, int vertexCount
     int first = Put(vertexBuffer, vertices, vertexCount),
         start = first < 0 ? -1 : Put(indexBuffer, indices, indexCount);
     if (start < 0) return;
-    GpuDevice& gpu = Prepare();
+    int primitives = PrimitiveCount(type, indexCount);
+    GpuDevice& gpu = Prepare(vertexCount, primitives);
     gpu.SetIndices(indexBuffer.buffer);
-    gpu.DrawIndexedPrimitive(type, first, 0, vertexCount, start, PrimitiveCount(type, indexCount));
+    gpu.DrawIndexedPrimitive(type, first, 0, vertexCount, start, primitives);
 }

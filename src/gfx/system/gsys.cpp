@@ -154,7 +154,7 @@ void gsys_PushDrawStats() { gsys_State.savedStats = gsys_State.stats; }
 void gsys_PopDrawStats() { gsys_State.stats = gsys_State.savedStats; }
 
 static void CopyStats(const DrawStats& s, int* first, int* second, int* third) {
-    *first = s.draws, *second = s.entries, *third = s.primitives + s.others;
+    *first = s.draws, *second = s.vertices, *third = s.primitives;
 }
 void gsys_GetLastDrawStats(int* first, int* second, int* third) {
     CopyStats(gsys_State.lastStats, first, second, third);

@@ -4,7 +4,7 @@
 //
 // A mission start, and each menu screen that shows models, calls gsys_Init and gsys_CreateLookupTextures; leaving
 // calls gsys_Shutdown. Every view of the world begins with gsys_ResetFog and gsys_ResetRenderState.
-// The game itself does not call gsys_PushDrawStats, gsys_PopDrawStats, gsys_GetLastDrawStats and gsys_GetDrawStats.
+// The game itself does not call gsys_GetDrawStats.
 #pragma once
 #include "core/math/floatmath.h"
 #include "gfx/ghw/machine/caps.h"
@@ -24,7 +24,7 @@ enum ShaderOverride : uint32_t {
 };
 
 struct DrawStats {
-    int draws = 0, entries = 0, primitives = 0, others = 0;
+    int draws = 0, vertices = 0, primitives = 0;
 };
 
 struct GsysState {
@@ -69,9 +69,9 @@ void gsys_ToggleGrayOverride();   // shows models without their textures
 
 void gsys_DarkenScreen(int width, int height);
 
-// Counters for debug pages. Drawing code adds to gsys_State.stats.
+// What c4fx.h has drawn, for the debug pages. The render queue counts models itself.
 void gsys_EndFrameStats();
-void gsys_PushDrawStats();
+void gsys_PushDrawStats();   // around a picture that is no part of the frame
 void gsys_PopDrawStats();
-void gsys_GetLastDrawStats(int* first, int* second, int* third);
-void gsys_GetDrawStats(int* first, int* second, int* third);
+void gsys_GetLastDrawStats(int* draws, int* vertices, int* primitives);   // of the last frame
+void gsys_GetDrawStats(int* draws, int* vertices, int* primitives);       // so far

@@ -6,7 +6,8 @@
 // as it is. Colours are half range: 0x7f is full intensity.
 // A device reset leaves fonts as they are.
 // The game itself calls only LoadFNT0, CreateFromSystemFont, ReleasePages, SetTabWidth, GetCharSize, MeasureText,
-// MeasureTextUnit, DrawText, ParseTag, MakePages, CreateFont, FreeFont and LoadFontFNT0.
+// MeasureTextUnit, DrawText, ParseTag, MakePages, CreateFont, FreeFont and LoadFontFNT0, and does not read
+// `rasterHeight`.
 #pragma once
 #include "gfx/ghw/resource/object.h"
 #include "gfx/image/image.h"

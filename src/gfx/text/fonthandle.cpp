@@ -28,8 +28,7 @@ bool font_Load(std::string_view fileName, FontHandle* handle, uint32_t scale) {
 
 int font_Free(FontHandle* handle) {
     Ghw::FreeFont(handle->font);
-    *handle = {};
-    return 0;
+    return font_InitHandle(handle);
 }
 
 void font_SetDepth(float z) { textDepth = z; }

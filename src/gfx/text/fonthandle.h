@@ -2,8 +2,8 @@
 //
 // Colours are full-intensity ARGB here. Positions are screen pixels, in the font_Print calls units of the virtual
 // 1024 x 768 screen. An empty handle (its file is missing) draws nothing and measures 0. Inside the frame's scene.
-// The game itself does not call font_InitHandle, font_SetClip, font_DrawTextScaled, font_DrawTextCentredScaled,
-// font_PrintF, font_PrintFCentred, font_PrintFRight, font_FitText and font_DrawWrappedEx.
+// The game itself does not call font_SetClip, font_DrawTextScaled, font_DrawTextCentredScaled, font_PrintF,
+// font_PrintFCentred, font_PrintFRight, font_FitText and font_DrawWrappedEx.
 #pragma once
 #include "gfx/text/font.h"
 #include <string_view>

@@ -51,8 +51,7 @@ static GTex2D* Make(const std::string& name, const GImageRecord& image, uint32_t
 }
 static GTex2D* MakeCounted(const std::string& name, const GImageRecord& image, uint32_t flags) {
     GTex2D* texture = Make(name, image, flags);
-    size_t bytes = static_cast<size_t>(image.width) * static_cast<size_t>(image.height) * 4;
-    if (texture) texture->checksum = util_SumFirstHalf(image.pixels.get(), bytes);
+    if (texture) texture->checksum = util_SumFirstHalf(image.pixels.get(), static_cast<size_t>(ImageDataSize32(image)));
     return texture;
 }
 

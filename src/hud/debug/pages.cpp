@@ -7,6 +7,10 @@
 #include "core/text/format.h"
 #include "game/game.h"
 #include "game/role.h"
+#include "gfx/ghw/device/device.h"
+#include "gfx/ghw/resource/object.h"
+#include "gfx/pools.h"
+#include "gfx/system/gsys.h"
 #include "hud/debug/lines.h"
 #include "hud/debug/panel.h"
 #include "hud/debug/scriptpages.h"
@@ -177,7 +181,7 @@ void SoundPage() {
     PrintMusic(&page);
 }
 
-// What the last frame showed.
+// What the last frame showed, and what lies in memory for it.
 void PicturePage() {
     PageLines page("Picture");
     page.Number("Ground tiles", polytrn_View.tiles);
@@ -189,6 +193,26 @@ void PicturePage() {
     page.Number("Particles", particles.particles);
     page.Number("Particles drawn", drawn.quads);
     page.Number("Particle batches", drawn.calls);
+    int draws, vertices, triangles;
+    gsys_GetLastDrawStats(&draws, &vertices, &triangles);
+    page.Text("Trails, rain and glows", text_Format("%d triangles in %d batches", triangles, draws));
+    page.Text("Models", text_Format("%d triangles in %d batches", RenderQueue::GetStat(1), RenderQueue::GetStat(2)));
+
+    using enum Ghw::GhwStat;
+    auto mb = [](int stat) { return static_cast<double>(Ghw::GetStat(stat)) / (1 << 20); };
+    page.Text("Textures", text_Format("%d, %.1f MB", Ghw::CountObjects(KIND_TEXTURE), mb(STAT_TEXTURES)));
+    page.Text("Textures in the picture",
+              text_Format("%.1f MB, %.1f MB unpacked", mb(STAT_FRAME_BYTES), mb(STAT_FRAME_BYTES32)));
+    page.Text("Targets", text_Format("%d, %.1f MB", Ghw::CountObjects(KIND_TARGET), mb(STAT_TARGETS)));
+    page.Text("Cubes", text_Format("%d, %.1f MB", Ghw::CountObjects(KIND_CUBE), mb(STAT_CUBES)));
+    page.Text("Buffers",
+              text_Format("%.1f MB vertices, %.1f MB indices", mb(STAT_VERTEX_BUFFERS), mb(STAT_INDEX_BUFFERS)));
+    page.Text("Models' vertices", pool_Report(POOL_VERTICES));
+    page.Text("Models' indices", pool_Report(POOL_INDICES));
+    GhwAdapterInfo machine;
+    Ghw::GetAdapterInfo(&machine);
+    page.Text("Machine", text_Format("%d MHz, %d MB, and %d MB of video memory", machine.cpuMHz, machine.memoryMB,
+                                     machine.videoMemory >> 20));
 }
 
 struct PhysicsRow {

@@ -66,7 +66,7 @@ static void EndMap(const GpuViewport& before) {
     hud_FlushMapBatch();
     hud_Map.masked = false;
     gsys_SetViewport(before.x, before.y, before.width, before.height);
-    Ghw::SetClipRect({0, 0, F(scr_Main.width), F(scr_Main.height)});
+    Ghw::SetClipBounds(0, 0, F(scr_Main.width), F(scr_Main.height));
 }
 
 // --- Takeover points

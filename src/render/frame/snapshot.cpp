@@ -129,8 +129,10 @@ void render_WriteSnapshotPCX(std::string_view fileName) {
     std::string path = file_SetExtension(fileName, "pcx");
     GImageRecord picture;
     GTexRT* target = Ghw::CreateTarget(SIZE, SIZE);
+    gsys_PushDrawStats();
     bool taken = AllocImage32(&picture, SIZE, SIZE) && Draw(target) &&
                  target->GetSnapshot(/*rect=*/nullptr, picture.pixels.get(), SIZE * SIZE, 1) == 0;
+    gsys_PopDrawStats();
     Ghw::FreeTarget(target);
     if (taken && file_Replace(path, Encode(picture))) return;
     disk_Delete(path);   // rather none than that of the game saved there before

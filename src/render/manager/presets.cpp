@@ -19,8 +19,8 @@ HardwareClass gfxmgr_ClassifyHardware() {
     h.cpuFast = mhz > 2980;
     h.cpuSlow = mhz < 1980;
     h.cpuMid = !h.cpuFast && !h.cpuSlow;
-    h.vramLarge = Ghw::device.textureMemory > 0x7800000;
-    h.vramSmall = Ghw::device.textureMemory < 0x3C00000;
+    h.vramLarge = caps.textureMemory > 0x7800000;
+    h.vramSmall = caps.textureMemory < 0x3C00000;
     h.ramSmall = game_Facts.physical_mb < 255;
     h.tnl = has(CAPS_TRANSFORM_LIGHT);
     h.ps11 = has(CAPS_PIXEL_SHADERS_11);

@@ -89,6 +89,8 @@ static void TestModes() {
 bool main_OpenGraphics(bool firstStart) {
     gfx_Manager.windowed = main_Switches.windowed;
     if (!gfx_Manager.InitHardware()) return false;
+    // The settings may have come from a machine with more cards.
+    if (cfg_Settings.hw3d_deviceno >= Ghw::GetAdapterCount()) cfg_Settings.hw3d_deviceno = 0;
     Ghw::device.presentMode = main_Switches.force30 ? 2 : 0;   // every second vertical blank, or as "force_vsync" says
     if (firstStart) TestVideo();
     gfx_Manager.requestedAaMode = cfg_Settings.antialias_mode;

@@ -80,6 +80,10 @@ TEST_F(GhwTest, AlphaReferenceChoosesTheComparison) {
     Ghw::SetAlphaTest(-40);
     EXPECT_EQ(gpu.states.render[RS_ALPHAFUNC], CMP_LESSEQUAL);
     EXPECT_EQ(gpu.states.render[RS_ALPHAREF], 40u);
+    gpu.states.render[RS_ALPHAREF] = 0;   // a reset device knows nothing of it
+    Ghw::SendDefaultStates(/*afterReset=*/true);
+    EXPECT_EQ(gpu.states.render[RS_ALPHAFUNC], CMP_LESSEQUAL);
+    EXPECT_EQ(gpu.states.render[RS_ALPHAREF], 40u);
     Ghw::SetAlphaTest(0);
     EXPECT_EQ(gpu.states.render[RS_ALPHAFUNC], CMP_GREATER);
 }

@@ -2,7 +2,7 @@
 //
 // Start-up calls Startup, then Init; the frame calls CheckDeviceLost before it draws; exit calls Shutdown and Close.
 // Around a reset the owners of targets and buffers release and refill theirs in the two callbacks.
-// The game itself does not call GetAdapterCount, GetAdapterGuid, GetAdapterInfo, GetD3D, UpdateWindow and SetWindow.
+// The game itself does not call GetAdapterGuid, GetD3D, UpdateWindow and SetWindow.
 #pragma once
 #include "gfx/ghw/device/records.h"
 

@@ -1,5 +1,7 @@
 // The two records of the graphics layer, one of each: `device` is the device and what is known of it, `state` what
 // callers have set. Everybody may read them; only this layer's modules write.
+// The game itself does not read `depthFormat`, nor of GhwAdapterInfo more than `os`, `cpuMHz`, `memoryMB`, `vendorId`
+// and `videoMemory`.
 #pragma once
 #include "gfx/ghw/machine/adapter.h"
 #include "gfx/ghw/machine/caps.h"

@@ -150,9 +150,8 @@ void Ghw::SendDefaultStates(bool afterReset) {
     GpuDevice& gpu = *device.device;
     static constexpr struct {
         uint32_t state, value;
-    } STATES[] = {{RS_DITHERENABLE, 1},      {RS_SPECULARENABLE, 0},   {RS_AMBIENT, 0x88888888},
-                  {RS_COLORVERTEX, 1},       {RS_CLIPPING, 1},         {RS_LIGHTING, 0},
-                  {RS_ZFUNC, CMP_LESSEQUAL}, {RS_CULLMODE, CULL_NONE}, {RS_ALPHAFUNC, CMP_GREATER}};
+    } STATES[] = {{RS_DITHERENABLE, 1}, {RS_SPECULARENABLE, 0}, {RS_AMBIENT, 0x88888888},  {RS_COLORVERTEX, 1},
+                  {RS_CLIPPING, 1},     {RS_LIGHTING, 0},       {RS_ZFUNC, CMP_LESSEQUAL}, {RS_CULLMODE, CULL_NONE}};
     if (afterReset) gpu.SetRenderState(RS_ZENABLE, 1);
     for (auto& s : STATES) gpu.SetRenderState(s.state, s.value);
     gpu.SetSoftwareVertexProcessing(false);
@@ -165,6 +164,7 @@ void Ghw::SendDefaultStates(bool afterReset) {
         if (!afterReset) gpu.SetSamplerState(stage, SAMP_MAXANISOTROPY, 2);
     }
     SendSharpness();
+    SetAlphaTest(state.alphaReference);
     ResetStateCache();   // all of this went past the caches
 }
 

@@ -1,5 +1,5 @@
 // A frame: open the scene, clear, draw, close, present. And what can be taken from the finished picture.
-// The game itself does not call PresentViewport, SetCurrentMaterial, ReadBackBuffer and SetRenderTarget.
+// The game itself does not call PresentViewport, SetCurrentMaterial and ReadBackBuffer.
 #pragma once
 #include "platform/gpu/gpu.h"
 #include <string_view>

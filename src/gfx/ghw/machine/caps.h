@@ -20,8 +20,8 @@ enum GhwCapsFlags : int32_t {
     CAPS_PALETTE_SKINNING = 0x1000,
 };
 
-// The game itself reads only the largest width and height of textures and how many go together, cube maps, the flags,
-// gamma, `multilight` and table fog.
+// The game itself reads only the largest width and height of textures and how many go together, their memory, cube
+// maps, the flags, gamma, `multilight` and table fog.
 struct GhwCaps {
     int32_t always1, always2;
     int32_t maxTextureWidth, maxTextureHeight, maxTextureAspect;

@@ -4,7 +4,7 @@
 // Colours are half range: 0x7f or 0x80 a channel is full intensity wherever a texture is modulated.
 // Freeing a texture takes it out of every material and slot.
 // The game itself does not call SetSlots, SetStencilMode, DisableTexCoordGen, CreateSlotMaterial2,
-// CreateCustomMaterial3 and SetMaterialOption.
+// CreateCustomMaterial3 and SetMaterialOption, and does not read `combineCode`.
 #pragma once
 #include "gfx/ghw/material/stages.h"
 #include "gfx/ghw/texture/texture.h"

@@ -1,6 +1,7 @@
 #include "gfx/ghw/resource/cube.h"
 #include "core/files/files.h"
 #include "gfx/ghw/device/device.h"
+#include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/resource/target.h"
 #include <bit>
 #include <cmath>
@@ -175,18 +176,15 @@ void GTexCube::FillFromFunction(const TexelFunction& function) {
 // ---- Rendering ----
 
 // A camera that looks along a face's normal with a quarter turn of view. Left-handed: x right, y up, z forward.
-static void FaceCamera(int face, Vec3 eye, float near, float far, Mat4* view, Mat4* projection) {
+void GTexCube::GetFaceMatrices(int face, Vec3 eye, float far, Mat4* view, Mat4* projection) {
+    float near = far * 0.0005f;
     Vec3 z = FACES[face].normal, x = math_Normalize(math_Cross(FACES[face].up, z)), y = math_Cross(z, x);
     *view = {{{x.x, y.x, z.x, 0},
               {x.y, y.y, z.y, 0},
               {x.z, y.z, z.z, 0},
               {-math_Dot(x, eye), -math_Dot(y, eye), -math_Dot(z, eye), 1}}};
-    float depth = far / (far - near);
-    *projection = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, depth, 1}, {0, 0, -near * depth, 0}}};
-}
-
-void GTexCube::GetFaceMatrices(int face, Vec3 position, float far, Mat4* view, Mat4* projection) {
-    FaceCamera(face, position, far * 0.0005f, far, view, projection);
+    float stretch = far / (far - near);
+    *projection = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, stretch, 1}, {0, 0, -near * stretch, 0}}};
 }
 
 void GTexCube::RenderNextFace(float x, float y, float z, const DrawFunction& draw) {
@@ -195,18 +193,13 @@ void GTexCube::RenderNextFace(float x, float y, float z, const DrawFunction& dra
     int face = nextFace % 6;
     nextFace = (face + 1) % 6;
 
-    GpuViewport viewport;
-    gpu.GetViewport(&viewport);
     const uint32_t transforms[3] = {TS_WORLD, TS_VIEW, TS_PROJECTION};
     Mat4 before[3];
     for (int i = 0; i < 3; ++i) before[i] = gpu.GetTransform(transforms[i]);
-    GpuSurface target = gpu.GetRenderTarget(), depthBefore = gpu.GetDepthStencilSurface();
 
     Mat4 camera[3] = {math_FloatIdentity(), {}, {}};
-    FaceCamera(face, {x, y, z}, 0.5f, 1000, &camera[1], &camera[2]);
-    gpu.SetRenderTarget({texture, face, 0});
-    gpu.SetDepthStencilSurface(depthSurface);
-    gpu.SetViewport({0, 0, width, width, viewport.minZ, viewport.maxZ});
+    GetFaceMatrices(face, {x, y, z}, 1000, &camera[1], &camera[2]);
+    Ghw::SetRenderTarget(this, /*clearFlags=*/0, /*color=*/0, /*depth=*/0, face);
     for (int i = 0; i < 3; ++i) gpu.SetTransform(transforms[i], camera[i]);
 
     // Clears of depth leave the stencil alone while a face is drawn.
@@ -214,10 +207,8 @@ void GTexCube::RenderNextFace(float x, float y, float z, const DrawFunction& dra
     draw(camera[1], face, width);
     Ghw::device.stencilBits = stencilBits;
 
-    gpu.SetRenderTarget(target);
-    gpu.SetDepthStencilSurface(depthBefore);
+    Ghw::SetRenderTarget(/*target=*/nullptr, /*clearFlags=*/0, /*color=*/0, /*depth=*/0);
     for (int i = 0; i < 3; ++i) gpu.SetTransform(transforms[i], before[i]);
-    gpu.SetViewport(viewport);
 }
 
 void GTexCube::PreResetCB() {

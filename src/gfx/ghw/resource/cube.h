@@ -1,6 +1,6 @@
 // Cube maps: six square faces that the program fills or renders itself, or a cube from a DDS file.
 // Faces: +x -x +y -y +z -z. A reset empties the ones that were not loaded; their owner fills them again.
-// The game itself does not call LoadFromFile, SaveToFile, GetViewport, FillFromFunction and GetFaceMatrices.
+// The game itself does not call LoadFromFile, SaveToFile and FillFromFunction.
 #pragma once
 #include "gfx/ghw/texture/texture.h"
 #include <functional>

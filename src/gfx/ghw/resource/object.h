@@ -1,7 +1,7 @@
 // The resource base: what every resource of the graphics layer begins with, and the counts of what lives and what it
 // costs.
 // The leak report in "ghw.txt" and the memory figures of the debug pages come from here.
-// The game itself does not call CountObjects and GetStat.
+// The game itself does not read `serial`.
 #pragma once
 #include <cstdint>
 

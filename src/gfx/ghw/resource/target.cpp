@@ -72,10 +72,11 @@ int GTexRT::Select(uint32_t clearColor, float clearZ) {
             Ghw::LogF("GTexRT::Select()   Error calling %s()   (%08x)\n", call, static_cast<unsigned>(result));
         return result != GPU_OK;
     };
+    GpuViewport whole;
+    GetViewport(&whole);
     if (failed("SetRenderTarget", gpu.SetRenderTarget({texture, 0, 0}))) return GHW_NO_TARGET;
     if (failed("SetDepthStencilSurface", gpu.SetDepthStencilSurface(depthSurface))) return GHW_NO_TARGET;
-    if (failed("SetViewport", gpu.SetViewport({0, 0, width, height, savedViewport.minZ, savedViewport.maxZ})))
-        return TARGET_NO_VIEWPORT;
+    if (failed("SetViewport", gpu.SetViewport(whole))) return TARGET_NO_VIEWPORT;
 
     // On as well: a target without depth, selected before this one, may have left it off.
     gpu.SetRenderState(RS_ZENABLE, depthSurface ? 1 : 0);

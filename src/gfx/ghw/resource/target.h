@@ -1,6 +1,6 @@
 // Render targets: textures that the scene can be drawn into, with a depth buffer of their own if wanted.
 // Select draws into one, Deselect returns to what was current. A reset empties them.
-// The game itself does not call SetTexture, GetViewport, DestroyAll and SetTargetTexture.
+// The game itself does not call SetTexture, DestroyAll and SetTargetTexture.
 #pragma once
 #include "gfx/ghw/texture/texture.h"
 

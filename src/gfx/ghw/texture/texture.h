@@ -3,7 +3,7 @@
 // A name is an identity: creating a texture under a name that exists (in any letter case) gives back the old one
 // and ignores the new pixels. 2D and volume textures survive a device reset; targets and cubes are made again.
 // The game itself does not call CreateBlended, LoadFromFile, ReadLevel, Select, GetSize, IsValid, LoadTexture,
-// GetTextureSize, ReadTextureLevel and TextureStat.
+// GetTextureSize and ReadTextureLevel, and does not read `checksum`.
 #pragma once
 #include "gfx/ghw/resource/object.h"
 #include "platform/gpu/gpu.h"

@@ -82,8 +82,9 @@ static std::string AntialiasingKey(int mode) {
     const GhwDevice& device = Ghw::device;
     const uint32_t quality = device.aaQuality[mode - 1];
     if (device.aaSamples[0]) return text_Format("AA_Mode%02u", device.aaSamples[mode - 1]);
-    if (device.info.vendorId == VENDOR_WITH_OWN_NAMES)
-        return quality < OWN_NAMES ? text_Format("AA_NV_NM%u", quality) : "";
+    GhwAdapterInfo adapter;
+    Ghw::GetAdapterInfo(&adapter);
+    if (adapter.vendorId == VENDOR_WITH_OWN_NAMES) return quality < OWN_NAMES ? text_Format("AA_NV_NM%u", quality) : "";
     const int named = std::min(device.aaModes, 4);
     return mode <= named ? LEVELS[named - 1][mode - 1] : "";
 }
