@@ -77,7 +77,7 @@ void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
     if (slot->is_spectator) server_HideSpectator(player);
     server_SetFireClock(slot, /*on=*/true);
 
-    slot->respawn_in_place = slot->medic_requested = slot->has_dropped = false;
+    slot->respawn_in_place = slot->medic_requested = slot->has_dropped = slot->hurt_in_this_life = false;
     slot->waits.armory = slot->waits.medic = slot->breath_counter = 0;
     if (int zone = server_Zones.FirstTakeableZone(slot->team))
         net_Send(ToSlot(slot), CannedMessage{CANNED_NEXT_ZONE, zone});

@@ -143,7 +143,8 @@ struct ServerPlayerSlot {
     uint32_t hurt_stamp = 0;     // milliseconds of the system
     uint8_t hurt_by = NO_SLOT;   // the player who did it last
     uint32_t hurt_by_time = 0;   // likewise
-    StatsTimes slot_stats[2];    // SlotRecord; for the reports
+    bool hurt_in_this_life = false;
+    StatsTimes slot_stats[2];   // SlotRecord; for the reports
 
     // --- life
     SlotWaits waits;
