@@ -1,6 +1,10 @@
 // What players may say to each other through a host, and what it makes of requests that nobody honest sends.
+#include "combat/rounds/rounds.h"
+#include "combat/weapons/ammo/ammodef.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
+#include "net/client/requests.h"
+#include "net/messages/combat.h"
 #include "net/messages/fireteams.h"
 #include "net/messages/players.h"
 #include "net/messages/talk.h"
@@ -274,9 +278,16 @@ TEST_F(Talk, InACeaseFireNobodyShootsUntilTheHostEndsIt) {
     EXPECT_TRUE(server_AdminCommand(/*issuer=*/nullptr, "cease_fire 1"));
     EXPECT_TRUE(server_State.cease_fire);
     EXPECT_EQ(lastLine(), "SETCEASEFIRE 1");
+    auto shootsNow = [] {   // what a vehicle's crew does, here where nobody plays
+        int before = rounds_CountActive();
+        client_SendFireRequest({.flags = SHOT_BY_AMMO, .weapon = ammo_FindByName("frag")});
+        return rounds_CountActive() > before;
+    };
+    EXPECT_FALSE(shootsNow());
     EXPECT_TRUE(server_AdminCommand(/*issuer=*/nullptr, "cease_fire 0"));
     EXPECT_FALSE(server_State.cease_fire);
     EXPECT_EQ(lastLine(), "SETCEASEFIRE 0");
+    EXPECT_TRUE(shootsNow());
 }
 
 TEST_F(Talk, AConsoleLineThatTheServerDoesNotKnowComesBackOnceASecond) {
