@@ -9,6 +9,7 @@
 #include "net/messages/players.h"
 #include "net/messages/talk.h"
 #include "server/admin/commands.h"
+#include "server/rules/missionscore.h"
 #include "server/rules/teamkills.h"
 #include "server/server.h"
 #include "support/host.h"
@@ -288,6 +289,15 @@ TEST_F(Talk, InACeaseFireNobodyShootsUntilTheHostEndsIt) {
     EXPECT_FALSE(server_State.cease_fire);
     EXPECT_EQ(lastLine(), "SETCEASEFIRE 0");
     EXPECT_TRUE(shootsNow());
+}
+
+TEST_F(Talk, NoMedicHearsOfWhoGivesUpWounded) {
+    server_OnPlayerHurtByPlayer(ann.slot->player, red.slot->player);
+    ann.Send(SuicideRequest{});
+    Settle();
+    EXPECT_EQ(ann.slot->player->killer, red.slot->player);
+    EXPECT_EQ(ann.slot->waits.medic, 0);
+    EXPECT_TRUE(ann.Heard<WoundedMessage>().empty()) << "nor do they themselves wait for one";
 }
 
 TEST_F(Talk, AConsoleLineThatTheServerDoesNotKnowComesBackOnceASecond) {
