@@ -267,6 +267,13 @@ TEST_F(Talk, WhoTypesStatReadsTheirNumbersUntilTheyTypeItAgain) {
     EXPECT_TRUE(ann.Heard<StatisticsMessage>().back().name.empty());
     EXPECT_TRUE(ann.Heard<ConsoleMessage>().empty());
     EXPECT_TRUE(bob.Heard<StatisticsMessage>().empty());
+
+    EXPECT_TRUE(ann.Heard<StatisticsMessage>()[0].has_team);
+    bob.slot->is_spectator = true;
+    bob.Send(ConsoleRequest{{"stat"}});
+    Settle();
+    ASSERT_EQ(bob.Heard<StatisticsMessage>().size(), 1u);
+    EXPECT_FALSE(bob.Heard<StatisticsMessage>()[0].has_team) << "who watches plays for no side";
 }
 
 TEST_F(Talk, InACeaseFireNobodyShootsUntilTheHostEndsIt) {
