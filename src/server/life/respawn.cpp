@@ -20,6 +20,7 @@
 #include "server/slots/loadout.h"
 #include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
+#include "server/talk/players.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -161,5 +162,8 @@ void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn) {
 
 void server_RequestSpectating(ServerPlayerSlot* slot, DcbHandle spawn) {
     bool allowed = game_Role.network_game && game_Match.mp_permanent_death && cfg_Settings.mpnumspectatorsmax;
-    if (allowed && !game_Session.game_over && !slot->is_spectator) server_MakeSpectator(slot, spawn);
+    if (!allowed || game_Session.game_over || slot->is_spectator || !slot->player) return;
+    bool lives = !(slot->player->flags & DCB_DEAD) && !(slot->entry_flags & ENTRY_CHOOSING);
+    if (lives) server_OnSuicide(slot, {});   // or they would deny somebody the kill
+    server_MakeSpectator(slot, spawn);
 }
