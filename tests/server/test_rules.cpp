@@ -152,6 +152,19 @@ TEST_F(ServerRules, WhoBeginsToWatchLeavesTheFlagAndTheKill) {
     game_Match = {};
 }
 
+TEST_F(ServerRules, WhoTakesAnAttackersPlaceHasHurtNobody) {
+    net_SetGameType(NET_LAN);
+    game_Start.game_type = GAMETYPE_CTF;
+    ServerPlayerSlot *wounded = Join(1), *attacker = Join(2);
+    server_OnPlayerHurtByPlayer(wounded->player, attacker->player);
+    EXPECT_EQ(server_FindRecentAttacker(*wounded), attacker->player);
+    int place = attacker->number;
+    server_PlayerRemove(attacker);
+    while (Join(2)->number != place) {
+    }
+    EXPECT_EQ(server_FindRecentAttacker(*wounded), nullptr);
+}
+
 TEST_F(ServerRules, WhoIsOutOfTheGameStillWeighsInVotes) {
     net_SetGameType(NET_LAN);
     game_Match.mp_permanent_death = game_Match.puntvote = 1;
