@@ -22,22 +22,20 @@
 
 static constexpr int CAR = 1300;   // of which a side may have one at a time, and three in all
 
-// Makes a house into a bay, in both programs, and puts the guest beside it.
+// Has the arena's bay offer only this, in both programs, and puts the guest beside it.
 static DcbHandle OpenBay(PartyMember& host, PartyMember& guest, DcbHandle customer) {
-    DcbHandle house = host.Ask([]() -> DcbHandle {
+    DcbHandle place = host.Ask([]() -> DcbHandle {
         for (const DCB& object : dcb_Static())
-            if (object.item && object.first_fader >= 0) return dcb_HandleOf(&object);
+            if (object.item && object.item->attrib2 & ITEM2_VEHICLE_BAY) return dcb_HandleOf(&object);
         return DCB_NONE;
     });
     for (PartyMember* member : {&host, &guest})
         member->Ask(
             [](DcbHandle at) {
-                ItemDef* item = itm_Get(dcb_FromHandle(at)->item_index);
-                item->attrib2 |= ITEM2_VEHICLE_BAY;
-                item->vehicles = 1;
+                itm_Get(dcb_FromHandle(at)->item_index)->vehicles = 1;
                 itm_Spawnables[0].item_id = CAR;
             },
-            house);
+            place);
     host.Ask(
         [](DcbHandle who, DcbHandle at) {
             const DCB* bay = dcb_FromHandle(at);
@@ -45,8 +43,8 @@ static DcbHandle OpenBay(PartyMember& host, PartyMember& guest, DcbHandle custom
             player->pose.position = bay->pose.position + FixedVec{bay->size + FIXED_ONE, 0, 0};
             sim_ResetMotionState(player);
         },
-        customer, house);
-    return house;
+        customer, place);
+    return place;
 }
 
 struct Offer {

@@ -1,4 +1,5 @@
 // What the server's rules mean for those who play: whole programs.
+#include "combat/rounds/explosions.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/gametypes.h"
@@ -119,17 +120,30 @@ TEST(Players, WhoGivesUpWoundedDeniesNobodyTheKill) {
     PartyMember& guest = party.Join("Vic");
     ASSERT_TRUE(party.Until([&] { return IsPlaying(host) && IsPlaying(guest); }));
     auto kills = [&] { return host.Ask([] { return server_GetHostSlot()->stats.counters[STAT_ENEMY_KILLS]; }); };
-    auto giveUp = [&](bool wounded) {
-        party.Tick(11 * TICKS_PER_SECOND);   // until they can be hurt
-        if (wounded) host.Ask([] { server_OnPlayerHurtByPlayer(server_GetSlot(1)->player, player_Local); });
+    enum Wound { UNHURT, BY_A_SHOT, BY_A_GRENADE };
+    auto giveUp = [&](Wound wound) {
+        if (wound == BY_A_SHOT) host.Ask([] { server_OnPlayerHurtByPlayer(server_GetSlot(1)->player, player_Local); });
+        if (wound == BY_A_GRENADE)
+            host.Ask([] {
+                DCB* victim = server_GetSlot(1)->player;
+                victim->health = 1000;      // they survive it
+                victim->invulnerable = 0;   // as if they had shot: they have only just come back
+                player_Local->invulnerable = TICKS_PER_SECOND;
+                rounds_QueueExplosion(ammo_GetDef(ammo_FindByName("frag")), victim->pose, player_Local, nullptr, 0);
+            });
+        party.Tick(2 * TICKS_PER_SECOND);   // a line a second
         guest.Type("give_up");
         EXPECT_TRUE(party.Until([&] { return !IsPlaying(guest); }, 5));
         EXPECT_TRUE(party.Until([&] { return guest.Press(ACTION_RESPAWN), IsPlaying(guest); }, 10));
     };
-    giveUp(/*wounded=*/false);
+    giveUp(UNHURT);
     EXPECT_EQ(kills(), 0);
-    giveUp(/*wounded=*/true);
+    giveUp(BY_A_SHOT);
     EXPECT_EQ(kills(), 1);
+    giveUp(UNHURT);
+    EXPECT_EQ(kills(), 1) << "that wound was of their last life";
+    giveUp(BY_A_GRENADE);
+    EXPECT_EQ(kills(), 2);
 }
 
 // Thousands of packets are missing then, in both directions.

@@ -19,6 +19,7 @@
 #include "server/server.h"
 #include "server/slots/admit.h"
 #include "server/slots/slots.h"
+#include "server/stats/records.h"
 #include "server/stats/serverlog.h"
 #include "server/talk/players.h"
 #include "support/host.h"
@@ -130,22 +131,38 @@ TEST_F(ServerRules, AMedicRevivesInPlaceButNotAfterAHeadShot) {
 }
 
 // Our own client asks only for the dead; another one may ask at any time.
-TEST_F(ServerRules, WhoBeginsToWatchLeavesTheFlagWhereTheyWere) {
+TEST_F(ServerRules, WhoBeginsToWatchLeavesTheFlagAndTheKill) {
     net_SetGameType(NET_LAN);
     game_Start.game_type = GAMETYPE_CTF;
     game_Match.mp_permanent_death = 1;
     cfg_Settings.mpnumspectatorsmax = 2;
-    ServerPlayerSlot* carrier = Join(1);
+    ServerPlayerSlot *carrier = Join(1), *enemy = Join(2);
     DCB* flag = Make(5007);
     carrier->player->pose.position.x = 7 * FIXED_ONE;
     dcb_AttachCarried(carrier->player, flag);
+    server_OnPlayerHurtByPlayer(carrier->player, enemy->player);
     server_RequestSpectating(carrier, SPAWN_ANY);
     EXPECT_TRUE(carrier->is_spectator);
+    constexpr int RIFLEMEN = 3, RED = 1;
+    EXPECT_EQ(stats_Mission.classes[RIFLEMEN][RED].kills, 1) << "it was their only life";
     EXPECT_EQ(carrier->player->carried, nullptr);
     EXPECT_EQ(flag->carrier, nullptr);
     EXPECT_EQ(flag->pose.position.x, 7 * FIXED_ONE);
     cfg_Settings.mpnumspectatorsmax = 0;
     game_Match = {};
+}
+
+TEST_F(ServerRules, WhoTakesAnAttackersPlaceHasHurtNobody) {
+    net_SetGameType(NET_LAN);
+    game_Start.game_type = GAMETYPE_CTF;
+    ServerPlayerSlot *wounded = Join(1), *attacker = Join(2);
+    server_OnPlayerHurtByPlayer(wounded->player, attacker->player);
+    EXPECT_EQ(server_FindRecentAttacker(*wounded), attacker->player);
+    int place = attacker->number;
+    server_PlayerRemove(attacker);
+    while (Join(2)->number != place) {
+    }
+    EXPECT_EQ(server_FindRecentAttacker(*wounded), nullptr);
 }
 
 TEST_F(ServerRules, WhoIsOutOfTheGameStillWeighsInVotes) {

@@ -1,10 +1,15 @@
 // What players may say to each other through a host, and what it makes of requests that nobody honest sends.
+#include "combat/rounds/rounds.h"
+#include "combat/weapons/ammo/ammodef.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
+#include "net/client/requests.h"
+#include "net/messages/combat.h"
 #include "net/messages/fireteams.h"
 #include "net/messages/players.h"
 #include "net/messages/talk.h"
 #include "server/admin/commands.h"
+#include "server/rules/missionscore.h"
 #include "server/rules/teamkills.h"
 #include "server/server.h"
 #include "support/host.h"
@@ -262,6 +267,13 @@ TEST_F(Talk, WhoTypesStatReadsTheirNumbersUntilTheyTypeItAgain) {
     EXPECT_TRUE(ann.Heard<StatisticsMessage>().back().name.empty());
     EXPECT_TRUE(ann.Heard<ConsoleMessage>().empty());
     EXPECT_TRUE(bob.Heard<StatisticsMessage>().empty());
+
+    EXPECT_TRUE(ann.Heard<StatisticsMessage>()[0].has_team);
+    bob.slot->is_spectator = true;
+    bob.Send(ConsoleRequest{{"stat"}});
+    Settle();
+    ASSERT_EQ(bob.Heard<StatisticsMessage>().size(), 1u);
+    EXPECT_FALSE(bob.Heard<StatisticsMessage>()[0].has_team) << "who watches plays for no side";
 }
 
 TEST_F(Talk, InACeaseFireNobodyShootsUntilTheHostEndsIt) {
@@ -274,9 +286,25 @@ TEST_F(Talk, InACeaseFireNobodyShootsUntilTheHostEndsIt) {
     EXPECT_TRUE(server_AdminCommand(/*issuer=*/nullptr, "cease_fire 1"));
     EXPECT_TRUE(server_State.cease_fire);
     EXPECT_EQ(lastLine(), "SETCEASEFIRE 1");
+    auto shootsNow = [] {   // what a vehicle's crew does, here where nobody plays
+        int before = rounds_CountActive();
+        client_SendFireRequest({.flags = SHOT_BY_AMMO, .weapon = ammo_FindByName("frag")});
+        return rounds_CountActive() > before;
+    };
+    EXPECT_FALSE(shootsNow());
     EXPECT_TRUE(server_AdminCommand(/*issuer=*/nullptr, "cease_fire 0"));
     EXPECT_FALSE(server_State.cease_fire);
     EXPECT_EQ(lastLine(), "SETCEASEFIRE 0");
+    EXPECT_TRUE(shootsNow());
+}
+
+TEST_F(Talk, NoMedicHearsOfWhoGivesUpWounded) {
+    server_OnPlayerHurtByPlayer(ann.slot->player, red.slot->player);
+    ann.Send(SuicideRequest{});
+    Settle();
+    EXPECT_EQ(ann.slot->player->killer, red.slot->player);
+    EXPECT_EQ(ann.slot->waits.medic, 0);
+    EXPECT_TRUE(ann.Heard<WoundedMessage>().empty()) << "nor do they themselves wait for one";
 }
 
 TEST_F(Talk, AConsoleLineThatTheServerDoesNotKnowComesBackOnceASecond) {

@@ -40,7 +40,10 @@ static void ReportWound(DCB* object, const ExplosionEvent& event, ObjectEvent co
     DCB* killer = rounds_ResolveAttacker(event.owner);
     object->killer = killer;
     object->killing_ammo = static_cast<int32_t>(event.ammo - ammo_GetDef(0));
-    if (killer && game_Role.host) evt_MarkHits(killer, object);   // a grenade hits as a round does
+    if (killer && game_Role.host) {   // a grenade hits as a round does
+        evt_MarkHits(killer, object);
+        server_OnPlayerHurtByPlayer(object, killer);
+    }
     // Before the event function, which may remove a thing.
     if (object->health < 1) stats_RecordHit(killer, object, 1.0f);
     if (object->on_event) object->on_event(object, code, 0);

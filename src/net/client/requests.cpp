@@ -11,6 +11,7 @@
 #include "server/fire/clock.h"
 #include "server/fire/shots.h"
 #include "server/life/respawn.h"
+#include "server/server.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -77,7 +78,7 @@ static void FireOnClient(const FireRequest& shot) {
 }
 
 void client_SendFireRequest(const FireRequest& shot) {
-    if (client_State.cease_fire) return;
+    if (game_Role.host ? server_State.cease_fire : client_State.cease_fire) return;
     game_Role.host ? FireOnHost(shot) : FireOnClient(shot);
 }
 

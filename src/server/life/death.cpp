@@ -62,7 +62,7 @@ static void StartWaits(ServerPlayerSlot* slot) {
     waits.spawn_point = dcb_HasInsertionPoints() ? std::max(waits.spawn_point, waits.respawn) : 0;
     // Where all are enemies nobody would come.
     bool byAnother = player->killer && player->killer != player && game_IsTeamGame();
-    waits.medic = byAnother && !(player->flags2 & BEYOND_HELP) ? MEDIC_WINDOW : 0;
+    waits.medic = byAnother && !slot->gives_up && !(player->flags2 & BEYOND_HELP) ? MEDIC_WINDOW : 0;
 }
 
 // Not from the world's dice: a server that tells nobody would play another game.

@@ -20,6 +20,7 @@
 #include "server/slots/loadout.h"
 #include "server/slots/playerlist.h"
 #include "server/slots/slots.h"
+#include "server/talk/players.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -77,7 +78,7 @@ void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
     if (slot->is_spectator) server_HideSpectator(player);
     server_SetFireClock(slot, /*on=*/true);
 
-    slot->respawn_in_place = slot->medic_requested = slot->has_dropped = false;
+    slot->respawn_in_place = slot->medic_requested = slot->has_dropped = slot->hurt_in_this_life = false;
     slot->waits.armory = slot->waits.medic = slot->breath_counter = 0;
     if (int zone = server_Zones.FirstTakeableZone(slot->team))
         net_Send(ToSlot(slot), CannedMessage{CANNED_NEXT_ZONE, zone});
@@ -161,5 +162,8 @@ void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn) {
 
 void server_RequestSpectating(ServerPlayerSlot* slot, DcbHandle spawn) {
     bool allowed = game_Role.network_game && game_Match.mp_permanent_death && cfg_Settings.mpnumspectatorsmax;
-    if (allowed && !game_Session.game_over && !slot->is_spectator) server_MakeSpectator(slot, spawn);
+    if (!allowed || game_Session.game_over || slot->is_spectator || !slot->player) return;
+    bool lives = !(slot->player->flags & DCB_DEAD) && !(slot->entry_flags & ENTRY_CHOOSING);
+    if (lives) server_OnSuicide(slot, {});   // or they would deny somebody the kill
+    server_MakeSpectator(slot, spawn);
 }

@@ -3,8 +3,6 @@
 #include "game/game.h"
 #include "game/role.h"
 #include "platform/system/timer.h"
-#include "server/life/respawn.h"
-#include "server/server.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
@@ -132,10 +130,11 @@ static constexpr uint32_t QUIET_MS = 10000;
 
 void server_OnPlayerHurtByPlayer(DCB* victim, DCB* attacker) {
     ServerPlayerSlot *slot = server_FindSlotByDcb(attacker), *other = server_FindSlotByDcb(victim);
-    if (!game_Role.host || !game_Role.network_game || !slot || !other) return;
+    if (!game_Role.host || !game_Role.network_game || !slot || !other || slot == other) return;
     uint32_t now = time_TickMs();
     other->hurt_by = static_cast<uint8_t>(slot->number);
     other->hurt_by_time = now;
+    other->hurt_in_this_life = true;
     bool defendsHimself = slot->hurt_by == other->number && now - slot->hurt_by_time <= QUIET_MS;
     if (defendsHimself || (slot->entry_flags & ENTRY_HURT_A_PLAYER) || now - slot->hurt_stamp <= QUIET_MS) return;
     slot->entry_flags |= ENTRY_HURT_A_PLAYER | ENTRY_OWES_ZONE_NOTICE;
@@ -143,9 +142,7 @@ void server_OnPlayerHurtByPlayer(DCB* victim, DCB* attacker) {
 }
 
 DCB* server_FindRecentAttacker(const ServerPlayerSlot& slot) {
-    // Before that nobody can hurt them, so it was in their last life.
-    bool thisLife = server_State.frame - slot.fire_clock.spawn_frame >= SPAWN_PROTECTION_FRAMES;
     const ServerPlayerSlot* by = server_GetSlot(slot.hurt_by);
-    if (!thisLife || !by || !by->player || time_TickMs() - slot.hurt_by_time > QUIET_MS) return nullptr;
+    if (!slot.hurt_in_this_life || !by || !by->player || time_TickMs() - slot.hurt_by_time > QUIET_MS) return nullptr;
     return AreComrades(by->player, slot.player) ? nullptr : by->player;
 }

@@ -264,6 +264,8 @@ void server_PlayerRemove(ServerPlayerSlot* slot) {
         server_LogPlayer(*slot, "left");
     }
     server_ForgetVotes(slot->number);
+    for (ServerPlayerSlot& other : server_Slots())
+        if (other.hurt_by == slot->number) other.hurt_by = NO_SLOT;   // the next one with this number has not done it
     Unbind(slot);
     if (slot->is_host_slot) return sph_RemovePlayer(slot->player);
     net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::LEFT, slot->name, slot->Side()});

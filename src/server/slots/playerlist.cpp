@@ -134,7 +134,7 @@ void server_SendStatistics(const ServerPlayerSlot& slot) {
     net_Send(ToPlayer(&slot), StatisticsMessage{.slot = slot.number,
                                                 .name = slot.name,
                                                 .counters = ListCounters(slot.stats, slot.zone_seconds),
-                                                .has_team = game_IsTeamGame() && slot.player,
+                                                .has_team = game_IsTeamGame() && slot.player && slot.Side(),
                                                 .team = slot.team,
                                                 .team_counters = ListCounters(team->stats, team->zone_seconds),
                                                 .players_in_zone = team->players_in_zone,

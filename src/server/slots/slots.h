@@ -143,7 +143,8 @@ struct ServerPlayerSlot {
     uint32_t hurt_stamp = 0;     // milliseconds of the system
     uint8_t hurt_by = NO_SLOT;   // the player who did it last
     uint32_t hurt_by_time = 0;   // likewise
-    StatsTimes slot_stats[2];    // SlotRecord; for the reports
+    bool hurt_in_this_life = false;
+    StatsTimes slot_stats[2];   // SlotRecord; for the reports
 
     // --- life
     SlotWaits waits;
@@ -152,6 +153,7 @@ struct ServerPlayerSlot {
     int32_t breath_counter = 0;   // steps of 32 frames under water
     bool medic_requested = false;
     bool changes_side = false;       // dies of it, which is no news
+    bool gives_up = false;           // dies by their own wish: no medic comes
     bool respawn_in_place = false;   // revived: they come back at revive_point
     FixedVec revive_point;
     uint8_t entry_flags = 0;   // EntryFlag

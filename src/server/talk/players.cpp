@@ -30,9 +30,10 @@ static void Die(ServerPlayerSlot* slot, int wait) {
     player->killer = server_FindRecentAttacker(*slot);
     player->last_attacker = nullptr;
     player->health = 0;
+    slot->gives_up = true;
     if (player->on_event) player->on_event(player, EVENT_THINK, 0);
+    slot->gives_up = false;
     slot->waits.respawn = slot->waits.spawn_point = wait;
-    slot->waits.medic = 0;
 }
 
 void server_OnSuicide(ServerPlayerSlot* slot, const SuicideRequest&) {
