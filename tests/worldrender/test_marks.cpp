@@ -156,6 +156,16 @@ TEST_F(Marks, SquaresLieInTheSurfaceThatWasHit) {
     }
 }
 
+// One solid wall, whose inner side is drawn with the room.
+TEST_F(Marks, LieOnTheWallsOfRooms) {
+    constexpr float BACK_WALL = -2.75f;
+    scar_AddDecal(house, Face(house, TSD_STONE), {math_ToFixed(BACK_WALL), -M, M}, MARK_SCORCH, true);
+    ASSERT_EQ(Drawn(), 2);
+    ByteReader in(gpu.draws.back().vertices);
+    in.Skip(8);
+    EXPECT_NEAR(in.F32(), BACK_WALL, 0.01);
+}
+
 // Rounds hit a plain block; one sees rows of bags, each 54 cm deep and 27 high, and rounded.
 TEST_F(Marks, OnRoundThingsLieOnWhatOneSees) {
     ItemDef item;

@@ -122,11 +122,11 @@ static DecalRing* RingOf(DCB* object) {
 }
 
 // A program without a picture needs no marks.
-static bool LayOnSurface(const GpmModel& model, int part, Fixed half, FixedVec* place, FixedVec* normal) {
+static bool LayOnSurface(const GpmModel& model, size_t part, Fixed half, FixedVec* place, FixedVec* normal) {
     constexpr float PICTURE = 0.33f;   // of a square's half, which the mark fills
-    if (!Ghw::GetDevice() || model.levels.empty()) return false;
+    if (!Ghw::GetDevice()) return false;
     MarkSpot spot{math_FixedToFloatVec(*place), math_Normalize(math_FixedToFloatVec(*normal))};
-    if (!mark_LayOnSurface(model.levels[0], part, math_ToFloat(half) * PICTURE, &spot)) return false;
+    if (!mark_LayOnSurface(model, part, math_ToFloat(half) * PICTURE, &spot)) return false;
     *place = math_FloatToFixedVec(spot.place);
     *normal = math_FloatToFixedVec(spot.normal);
     return true;
@@ -149,7 +149,7 @@ void scar_AddDecal(DCB* object, const MarkHit& hit, FixedVec place, int type, bo
     d.half = scar_GetDecalSize(type);
     geo_TransformPoint(inverse, place, &d.place);
     FixedVec normal = mark_FaceNormal(*model, hit, *face);
-    bool lies = LayOnSurface(*model, hit.part, d.half, &d.place, &normal);
+    bool lies = LayOnSurface(*model, static_cast<size_t>(hit.part), d.half, &d.place, &normal);
     if (!moves) {
         math_TransformFixed(matrix, d.place, &d.place);
         geo_RotatePoint(matrix, normal, &normal);
