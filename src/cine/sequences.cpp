@@ -105,10 +105,11 @@ void cine_PlayEndSequence() {
     PlayEnding(EPILOG_WON);
 }
 
-// What the mission was worth counts up, in three seconds or less. The end cinematic is no part of the time played.
+// What the mission was worth counts up, in three seconds or less. Pauses and the end cinematic are no part of the time
+// played.
 static void AddPoints(int start, float y, int ending) {
     int points = stats_MissionPoints();
-    points += mission_ComputeRating(points, game_TickCount - ending);
+    points += mission_ComputeRating(points, game_WorldTicks - ending);
     new CineEventEpilogCounter(start, STAYS,
                                {.label_x = 192,
                                 .value_x = 692,

@@ -1,6 +1,8 @@
 // What the end screens say of the mission.
 #include "cine/events/texts.h"
 #include "cine/player.h"
+#include "game/game.h"
+#include "game/ticks.h"
 #include "missions/events/facts/outcome.h"
 #include "missions/save/save.h"
 #include "server/rules/gameover.h"
@@ -32,6 +34,9 @@ TEST(Epilog, NamesTheResultOfTheMissionAfterALoadToo) {
     game.Play(10);
     evt_MeetWinCondition(HOLD_VILLAGE);
     evt_MeetWinCondition(TAKE_GATE);
+    game_Flags |= GAME_PAUSED;
+    game.Play(15 * TICKS_PER_MINUTE);
+    game_Flags &= ~GAME_PAUSED;
     ASSERT_TRUE(save_SaveToSlot(1, "before the end"));
     for (bool loaded : {false, true}) {
         if (loaded) {
@@ -43,7 +48,8 @@ TEST(Epilog, NamesTheResultOfTheMissionAfterALoadToo) {
         EXPECT_TRUE(IsRead("The village is safe.")) << loaded;
         EXPECT_FALSE(IsRead("The west end is yours.")) << loaded;
         EXPECT_GT(stats_MissionPoints(), 0);
-        EXPECT_NEAR(PointsShown(), stats_MissionPoints() * 1.2, 2) << "who is this quick gets a fifth more";
+        EXPECT_NEAR(PointsShown(), stats_MissionPoints() * 1.2, 2)
+            << "who is this quick gets a fifth more, whatever they did in a pause";
     }
     game.Restart();
     game.Play(10);

@@ -10,6 +10,7 @@
 #include "world/env/environment.h"
 #include "world/models/models.h"
 #include "world/objects/dcb/life.h"
+#include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
@@ -74,10 +75,11 @@ protected:
             }
         return {};
     }
-    // What a view from 20 m in front of the house shows: the triangles of marks.
-    int Drawn() {
+    // What a view from 20 m in front of the house shows, or from behind it: the triangles of marks.
+    enum Side { IN_FRONT, BEHIND };
+    int Drawn(Side side = IN_FRONT) {
         ViewRecord view;
-        view.pose = {{20 * M, 0, 2 * M}, INT32_MIN, 0, 0};
+        view.pose = {{side == IN_FRONT ? 20 * M : -20 * M, 0, 2 * M}, side == IN_FRONT ? INT32_MIN : 0, 0, 0};
         view.width = 640, view.height = 480, view.right = 639, view.bottom = 479, view.fov = 80 * M;
         CameraFrustum camera;
         geo_BuildFrustum(&camera, view);
@@ -124,6 +126,21 @@ TEST_F(Marks, NoneHangsInTheAir) {
     EXPECT_EQ(Drawn(), 0);
 }
 
+// A driver looks over a bonnet with holes in it, and through the backs of a cockpit's panels, which are not drawn.
+TEST_F(Marks, ShowFromTheirOwnSideAlsoToWhoSitsThere) {
+    ItemDef item;
+    item.kind = KIND_VEHICLE;
+    DCB* truck = Add("truck", &item, POOL_MOVING);
+    scar_AddDecal(truck, Face(truck, TSD_METAL), {2 * M, 0, M * 3 / 4}, MARK_SCORCH, true);
+    scar_AddDecal(house, Face(house, TSD_STONE), {3 * M, 0, M}, MARK_SCORCH, true);
+    PersonDcb driver;
+    driver.mounted_on = truck;
+    auto* before = std::exchange(player_Local, &driver);
+    EXPECT_EQ(Drawn(), 2 * 2);
+    EXPECT_EQ(Drawn(BEHIND), 0);
+    player_Local = before;
+}
+
 TEST_F(Marks, SquaresLieInTheSurfaceThatWasHit) {
     scar_AddDecal(house, Face(house, TSD_STONE), {3 * M, M, M}, 2, true);   // 4 m wide
     ASSERT_EQ(Drawn(), 0) << "the content has no such picture";
@@ -137,6 +154,16 @@ TEST_F(Marks, SquaresLieInTheSurfaceThatWasHit) {
         EXPECT_NEAR(p.z, 3, 0.01) << "the wall looks along x";
         EXPECT_NEAR(math_Length(p - Vec3{-1, 1, 3}), 0.125 * std::sqrt(2.0), 0.01);
     }
+}
+
+// One solid wall, whose inner side is drawn with the room.
+TEST_F(Marks, LieOnTheWallsOfRooms) {
+    constexpr float BACK_WALL = -2.75f;
+    scar_AddDecal(house, Face(house, TSD_STONE), {math_ToFixed(BACK_WALL), -M, M}, MARK_SCORCH, true);
+    ASSERT_EQ(Drawn(), 2);
+    ByteReader in(gpu.draws.back().vertices);
+    in.Skip(8);
+    EXPECT_NEAR(in.F32(), BACK_WALL, 0.01);
 }
 
 // Rounds hit a plain block; one sees rows of bags, each 54 cm deep and 27 high, and rounded.

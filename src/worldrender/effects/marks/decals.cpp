@@ -122,11 +122,11 @@ static DecalRing* RingOf(DCB* object) {
 }
 
 // A program without a picture needs no marks.
-static bool LayOnSurface(const GpmModel& model, int part, Fixed half, FixedVec* place, FixedVec* normal) {
+static bool LayOnSurface(const GpmModel& model, size_t part, Fixed half, FixedVec* place, FixedVec* normal) {
     constexpr float PICTURE = 0.33f;   // of a square's half, which the mark fills
-    if (!Ghw::GetDevice() || model.levels.empty()) return false;
+    if (!Ghw::GetDevice()) return false;
     MarkSpot spot{math_FixedToFloatVec(*place), math_Normalize(math_FixedToFloatVec(*normal))};
-    if (!mark_LayOnSurface(model.levels[0], part, math_ToFloat(half) * PICTURE, &spot)) return false;
+    if (!mark_LayOnSurface(model, part, math_ToFloat(half) * PICTURE, &spot)) return false;
     *place = math_FloatToFixedVec(spot.place);
     *normal = math_FloatToFixedVec(spot.normal);
     return true;
@@ -149,7 +149,7 @@ void scar_AddDecal(DCB* object, const MarkHit& hit, FixedVec place, int type, bo
     d.half = scar_GetDecalSize(type);
     geo_TransformPoint(inverse, place, &d.place);
     FixedVec normal = mark_FaceNormal(*model, hit, *face);
-    bool lies = LayOnSurface(*model, hit.part, d.half, &d.place, &normal);
+    bool lies = LayOnSurface(*model, static_cast<size_t>(hit.part), d.half, &d.place, &normal);
     if (!moves) {
         math_TransformFixed(matrix, d.place, &d.place);
         geo_RotatePoint(matrix, normal, &normal);
@@ -169,7 +169,9 @@ void scar_AddDecal(DCB* object, const MarkHit& hit, FixedVec place, int type, bo
 
 // --- Drawing
 
-static void AddSquare(const Decal& d, const FixedMatrix* matrix, uint32_t colour) {
+// Seen from behind there is none: most surfaces are not drawn there, and it would hang in the air before who sits in a
+// cockpit.
+static void AddSquare(const Decal& d, const FixedMatrix* matrix, FixedVec eye, uint32_t colour) {
     float half = math_ToFloat(d.half);
     FixedVec at = d.place, across = d.across, up = d.up;
     if (matrix) {
@@ -177,6 +179,9 @@ static void AddSquare(const Decal& d, const FixedMatrix* matrix, uint32_t colour
         geo_RotatePoint(*matrix, d.across, &across);
         geo_RotatePoint(*matrix, d.up, &up);
     }
+    FixedVec normal;
+    math_CrossFixed(&normal, up, across);
+    if (math_Dot(normal, eye - at) <= 0) return;
     Vec3 p = math_FixedToFloatVec(at), a = math_FixedToFloatVec(across) * half, b = math_FixedToFloatVec(up) * half;
     const MarkVertex corners[4] = {
         {p - a - b, colour, 0, 0}, {p + a - b, colour, 1, 0}, {p - a + b, colour, 0, 1}, {p + a + b, colour, 1, 1}};
@@ -200,15 +205,8 @@ static void Gather(const DecalRing& ring, CameraFrustum* camera) {
         if (std::abs(int64_t{at.x} - eye.x) > reach || std::abs(int64_t{at.y} - eye.y) > reach) continue;
         FixedVec seen = geo_ToView(*camera, at);
         if (geo_FrustumTest(camera, &seen, d.half) == FRUSTUM_OUTSIDE) continue;
-        AddSquare(d, ring.owner ? &matrix : nullptr, envState.OutDoor | 0xff000000);
+        AddSquare(d, ring.owner ? &matrix : nullptr, eye, envState.OutDoor | 0xff000000);
     }
-}
-
-// The vehicle or the gun that the player sits in, and what rides on it. Marks lie on the coarse shape that rounds hit:
-// from a seat they would hang in the air before the eyes.
-static bool IsPlayersOwn(const DCB* object) {
-    const DCB* seat = player_Local ? player_Local->mounted_on : nullptr;
-    return seat && (object == seat || object == seat->parent || object->parent == seat);
 }
 
 void scar_BuildDecalLists(CameraFrustum* camera) {
@@ -216,7 +214,7 @@ void scar_BuildDecalLists(CameraFrustum* camera) {
     if (!Ghw::GetDevice()) return;
     Gather(marks.world, camera);
     for (const DecalRing& ring : marks.objects)
-        if (ring.owner && !IsPlayersOwn(ring.owner)) Gather(ring, camera);
+        if (ring.owner) Gather(ring, camera);
 }
 
 void scar_DrawDecals() {

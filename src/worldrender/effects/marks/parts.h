@@ -38,7 +38,7 @@ void mark_ForTriangles(const RModel& mesh, size_t part,
 float mark_Cross(const MarkTriangle& t, Vec3 from, Vec3 way);   // as a part of the way; negative: nowhere
 // Moves a mark from the shape that rounds hit to the surface that is drawn. False: there is none that it would lie on
 // to its rim, `size` metres from its middle.
-bool mark_LayOnSurface(const RModel& mesh, int part, float size, MarkSpot* spot);
+bool mark_LayOnSurface(const GpmModel& model, size_t part, float size, MarkSpot* spot);
 
 void mark_DrawScars();
 void mark_FreeAllScars();

@@ -77,12 +77,21 @@ static bool ReachesTheRim(const Triangles& triangles, const MarkSpot& spot, floa
     });
 }
 
-bool mark_LayOnSurface(const RModel& mesh, int part, float size, MarkSpot* spot) {
+// The house itself or one of its rooms, each of which has its own side of the walls.
+static bool Stands(const CModel& model, size_t part) {
+    return part == 0 || (part < model.objects.size() && model.objects[part].roomVolume >= 0);
+}
+
+bool mark_LayOnSurface(const GpmModel& model, size_t part, float size, MarkSpot* spot) {
+    if (model.levels.empty()) return false;
     Triangles near;
-    mark_ForTriangles(mesh, static_cast<size_t>(part), [&](const MarkCorner(&c)[3], bool) {
-        MarkTriangle t{c[0].position, c[1].position, c[2].position};
-        if (IsNear(t, spot->place, REACH)) near.push_back(t);
-    });
+    for (size_t i = 0; i < model.levels[0].subObjects.size(); ++i) {
+        if (i != part && !(Stands(model.collision, part) && Stands(model.collision, i))) continue;
+        mark_ForTriangles(model.levels[0], i, [&](const MarkCorner(&c)[3], bool) {
+            MarkTriangle t{c[0].position, c[1].position, c[2].position};
+            if (IsNear(t, spot->place, REACH)) near.push_back(t);
+        });
+    }
     MarkSpot found = FindSurface(near, *spot);
     if (found.normal == Vec3{} || !ReachesTheRim(near, found, size)) return false;
     *spot = found;
