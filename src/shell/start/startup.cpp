@@ -69,7 +69,7 @@ bool main_StartUp(const std::vector<std::string>& arguments, int* status) {
     bool mayBeSecond = main_Switches.many || main_Switches.serveOnly || !main_Switches.hostFile.empty();
     if (instance > 1 && !mayBeSecond) {
         bool raised = process_AskToRaise(InstanceName(1));
-        log_Info("%s runs already%s", PRODUCT_NAME, raised ? "; it comes to the front" : "");
+        log_Info("%s runs already%s. /MANY starts another one", PRODUCT_NAME, raised ? "; it comes to the front" : "");
         *status = EXIT_SUCCESS;
         return false;
     }

@@ -80,6 +80,7 @@ bool scar_HasScarAt(const DCB* object, FixedVec place) {
 namespace {
 
 struct Marking {
+    static constexpr float FACING = 0.5f;   // a cosine: glass does not go round the corner of a window
     const RModel& mesh;
     Mat4 toWorld;
     Vec3 centre, centreInModel;   // of the mark
@@ -99,7 +100,7 @@ struct Marking {
 
     void Take(ScarPart* part, const MarkCorner (&c)[3], float reach) const {
         Vec3 mean = math_Normalize(c[0].normal + c[1].normal + c[2].normal);
-        if (math_Dot(mean, facing) < -0.25f || !Reaches(c, reach)) return;
+        if (math_Dot(mean, facing) < FACING || !Reaches(c, reach)) return;
         Vec3 normal = math_Normalize(math_Cross(c[1].position - c[0].position, c[2].position - c[0].position));
         if (normal == Vec3{}) return;
         Vec3 middle = centreInModel - normal * math_Dot(normal, centreInModel - c[0].position);
