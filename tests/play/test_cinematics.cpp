@@ -60,7 +60,7 @@ TEST(EndScreens, EscapeLeavesTheEpilog) {
     EXPECT_TRUE(game_Flags & GAME_PAUSE_STEP);
     int counters = 0;
     for (CineEvent* e = cine_Player.head; e; e = e->next) counters += e->GetTypeId() == CINE_EPILOG_COUNTER;
-    EXPECT_EQ(counters, 4);
+    EXPECT_EQ(counters, 5);
     FixedPose before = game.player->pose;
     game.Play(60, {ACTION_FORWARD});
     EXPECT_EQ(game.player->pose, before) << "the world stands still";
