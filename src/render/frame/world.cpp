@@ -2,7 +2,6 @@
 #include "combat/player/hands/view.h"
 #include "combat/player/player.h"
 #include "game/game.h"
-#include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/frame/scene.h"
 #include "gfx/ghw/material/material.h"
@@ -14,6 +13,7 @@
 #include "render/objects/draw.h"
 #include "render/optics/optics.h"
 #include "render/queue/queue.h"
+#include "render/screen/tints.h"
 #include "render/visible/portals.h"
 #include "render/visible/sets.h"
 #include "render/weapon/beams.h"
@@ -100,18 +100,9 @@ void render_SetupLighting(bool thermal) {
 }
 
 void render_DrawUnderwaterTint(uint32_t color, int alpha, bool mainView) {
-    GpuRect r;
-    Ghw::GetViewportRect(&r);
-    uint32_t tint = static_cast<uint32_t>(alpha) << 24 | (color & 0xFFFFFF);
-    auto left = static_cast<float>(r.left), top = static_cast<float>(r.top), right = static_cast<float>(r.right),
-         bottom = static_cast<float>(r.bottom);
-    GhwVertex2D v[] = {{left, top, 0.000004f, 1, tint, 0, 0, 0, 0, 0},
-                       {right, top, 0.000004f, 1, tint, 0, 0, 0, 0, 0},
-                       {left, bottom, 0.000004f, 1, tint, 0, 0, 0, 0, 0},
-                       {right, bottom, 0.000004f, 1, tint, 0, 0, 0, 0, 0}};
     uint32_t mode = MODE_NO_DEPTH_WRITE | (mainView ? uint32_t{MODE_NO_DEPTH_TEST} : 0);
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_BLENDED), mode);
-    Ghw::DrawPrimitive(PT_TRIANGLESTRIP, v, 4);
+    render_CoverView(static_cast<uint32_t>(alpha) << 24 | (color & 0xFFFFFF), /*depth=*/0.000004f);
 }
 
 // People on one side of the water plane; the crawling ones take on the ground's colour.

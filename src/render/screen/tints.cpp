@@ -10,21 +10,25 @@
 
 static GMaterial* vignette;
 
-void render_DrawScreenTint(uint32_t color, int mode) {
+void render_CoverView(uint32_t color, float depth) {
     GpuRect r;
     Ghw::GetViewportRect(&r);
+    auto left = static_cast<float>(r.left), top = static_cast<float>(r.top), right = static_cast<float>(r.right),
+         bottom = static_cast<float>(r.bottom);
+    GhwVertex2D v[] = {{left, top, depth, 1, color, 0, 0, 0, 0, 0},
+                       {right, top, depth, 1, color, 0, 1, 0, 0, 0},
+                       {left, bottom, depth, 1, color, 0, 0, 1, 0, 0},
+                       {right, bottom, depth, 1, color, 0, 1, 1, 0, 0}};
+    Ghw::DrawPrimitive(PT_TRIANGLESTRIP, v, 4);
+}
+
+void render_DrawScreenTint(uint32_t color, int mode) {
     GMaterial* materials[] = {Ghw::GetDefaultMaterial(MATERIAL_MULTIPLIED), Ghw::GetDefaultMaterial(MATERIAL_BLENDED),
                               Ghw::GetDefaultMaterial(MATERIAL_BLENDED), vignette};
     bool known = mode >= 0 && mode <= TINT_VIGNETTE;
     if (known && !materials[mode]) return;
     if (known) Ghw::SelectMaterial(materials[mode], MODE_OVER_ALL);
-    auto left = static_cast<float>(r.left), top = static_cast<float>(r.top), right = static_cast<float>(r.right),
-         bottom = static_cast<float>(r.bottom);
-    GhwVertex2D v[] = {{left, top, 0.5f, 1, color, 0, 0, 0, 0, 0},
-                       {right, top, 0.5f, 1, color, 0, 1, 0, 0, 0},
-                       {left, bottom, 0.5f, 1, color, 0, 0, 1, 0, 0},
-                       {right, bottom, 0.5f, 1, color, 0, 1, 1, 0, 0}};
-    Ghw::DrawPrimitive(PT_TRIANGLESTRIP, v, 4);
+    render_CoverView(color, 0.5f);
 }
 
 void render_LoadVignette() {

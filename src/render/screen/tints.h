@@ -12,6 +12,7 @@ enum TintMode {
     TINT_VIGNETTE = 3
 };                                                      // others: the current material
 void render_DrawScreenTint(uint32_t color, int mode);   // 0xAARRGGBB
+void render_CoverView(uint32_t color, float depth);     // with the current material; 0 is nearest
 
 void render_LoadVignette();   // with the graphics modules
 void render_FreeVignette();
