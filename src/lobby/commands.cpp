@@ -39,7 +39,7 @@ struct HostCommand {
 
 static void Punt(ServerPlayerSlot* slot, const HostCommand& command) {
     static constexpr int PUNTED_BY_LOBBY = 39;
-    if (slot->is_host_slot)
+    if (slot->isHostSlot)
         QZUClientManager::StopHosting();
     else
         slot->Disconnect("", PUNTED_BY_LOBBY, command.word);
@@ -63,14 +63,14 @@ static void ChangeTeam(ServerPlayerSlot* slot, const HostCommand&) {
 
 // A guest counts their rounds themselves, so they are told.
 static void Reload(ServerPlayerSlot* slot, const HostCommand&) {
-    if (slot->is_host_slot) return player_ResetAmmo(slot->player);
+    if (slot->isHostSlot) return player_ResetAmmo(slot->player);
     server_RearmSlot(slot);
     server_SendLoadout(slot);
 }
 static void Disarm(ServerPlayerSlot* slot, const HostCommand&) {
     player_EmptyClips(slot->player);
     const ReloadMessage told{{.object = dcb_HandleOf(slot->player), .value = ReloadMessage::DISARMED}};
-    if (!slot->is_host_slot) net_Send(ToSlot(slot), told);
+    if (!slot->isHostSlot) net_Send(ToSlot(slot), told);
 }
 
 enum Needs { ANY_SLOT, ANY_SLOT_AND_TEXT, IN_GAME };
@@ -105,7 +105,7 @@ static bool RunForPlayer(const HostCommand& command) {
         if (!name_Begins(command.word, row.name)) continue;
         ServerPlayerSlot* slot =
             command.has_argument ? FindSlot(command.word.substr(std::string_view(row.name).size()), command) : nullptr;
-        bool fits = slot && slot->in_use && (row.needs != IN_GAME || (slot->IsInGame() && slot->player)) &&
+        bool fits = slot && slot->inUse && (row.needs != IN_GAME || (slot->IsInGame() && slot->player)) &&
                     (row.needs != ANY_SLOT_AND_TEXT || !command.text.empty());
         if (fits) row.run(slot, command);
         return true;

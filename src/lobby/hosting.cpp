@@ -147,7 +147,7 @@ int QZUClientManager::HostPlayerAdded(const ServerPlayerSlot* slot) {
         .Set("PlayerIpAndPort", peer ? VexaNet::AddrPortToText(peer->address, peer->port) : "")
         .Set("PlayerPCID", peer ? peer->info.pc_id : "")
         .Set("PlayerTeam", player ? player->team : slot->team)
-        .Set("PlayerType", player ? player->character_class : slot->player_class)
+        .Set("PlayerType", player ? player->character_class : slot->playerClass)
         .Send();
 }
 

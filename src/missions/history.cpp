@@ -117,7 +117,7 @@ void sph_WritePosition(const PersonDcb* person) {
     for (Angle angle : {pose.yaw, pose.roll, pose.pitch}) body.I32(angle);
     body.U32(person->flags);
     body.U16(person->mounted_on != nullptr);
-    body.U16(slot ? slot->last_aim : 0);
+    body.U16(slot ? slot->lastAim : 0);
     Add(TAG_POSITION, body);
 }
 

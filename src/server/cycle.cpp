@@ -84,8 +84,8 @@ void server_DropCurrentMission() {
 static void SwitchSides() {
     auto other = [](uint8_t team) { return static_cast<uint8_t>(team == 1 ? 2 : team == 2 ? 1 : team); };
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.in_use) continue;
-        slot.remembered_team = other(slot.remembered_team);
+        if (!slot.inUse) continue;
+        slot.rememberedTeam = other(slot.rememberedTeam);
         if (other(slot.team) != slot.team) server_SetSlotTeam(&slot, other(slot.team));
     }
 }

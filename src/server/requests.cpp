@@ -23,11 +23,11 @@
 ServerPlayerSlot* server_AcceptSender(const VexaNPConnection* from, uint32_t rules) {
     const NetworkConnection* peer = net_GetPeer(from);
     ServerPlayerSlot* slot = game_Role.host && peer ? peer->slot : nullptr;
-    if (!slot || !slot->in_use) return nullptr;
+    if (!slot || !slot->inUse) return nullptr;
     if ((rules & FROM_GAME) && peer->state < JOIN_IN_GAME) return nullptr;
     if ((rules & WITH_OBJECT) && (!slot->player || !slot->player->item)) return nullptr;
-    if ((rules & ARRIVED) && (slot->entry_flags & ENTRY_CHOOSING)) return nullptr;
-    return (rules & NO_SPECTATOR) && slot->is_spectator ? nullptr : slot;
+    if ((rules & ARRIVED) && (slot->entryFlags & ENTRY_CHOOSING)) return nullptr;
+    return (rules & NO_SPECTATOR) && slot->isSpectator ? nullptr : slot;
 }
 
 // --- Coming into the game
@@ -71,7 +71,7 @@ void server_OnReload(ServerPlayerSlot* slot, const ReloadRequest& request) {
     if (!owner || !owner->item || !isHis || request.value < -1 || request.value >= WEAPON_SLOTS) return;
     net_Send(Relayed(ToOthers(slot)), ReloadMessage{request}, DELIVER_ONCE);
     net_Send(ToSlot(slot), ReloadMessage{request});
-    if (!slot->is_host_slot) wpn_ReloadSlot(owner, request.value);
+    if (!slot->isHostSlot) wpn_ReloadSlot(owner, request.value);
 }
 
 void server_OnFireClock(ServerPlayerSlot* slot, const FireClockRequest& report) {
@@ -133,8 +133,8 @@ void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request) {
     const WeaponDef* weapon = wpn_GetDef(request.weapon);
     WeaponSlot* held = wpn_FindSlotByDef(weapon, slot->weapons.data());
     if (dcb_FromHandle(request.dropper) != player || !held || request.item_id != weapon->pickup_type) return;
-    if (game_Role.network_game && !slot->is_host_slot) wpn_InitSlot(held, /*weapon=*/nullptr, player);
-    if (!(player->flags & DCB_DEAD) || std::exchange(slot->has_dropped, true)) return;
+    if (game_Role.network_game && !slot->isHostSlot) wpn_InitSlot(held, /*weapon=*/nullptr, player);
+    if (!(player->flags & DCB_DEAD) || std::exchange(slot->hasDropped, true)) return;
     int item = itm_FindById(request.item_id);
     DropRequest sound = request;
     if (!IsAtHand(player, request.position)) sound.position = player->pose.position;
@@ -149,7 +149,7 @@ void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request) {
 void server_OnPickUp(ServerPlayerSlot* slot, const PickUpRequest& request) {
     DCB* object = dcb_FromHandle(request.object);
     if (!object || !object->item || dcb_AsPerson(object)) return;
-    if (slot->is_host_slot || !game_Role.network_game) return server_SendObjectDelete(object);
+    if (slot->isHostSlot || !game_Role.network_game) return server_SendObjectDelete(object);
     WeaponDef* weapon = object->item->attrib & ITEM_POWERUP ? wpn_GetDef(object->weapon_id) : nullptr;
     const WeaponDef* there = weapon ? slot->weapons[static_cast<size_t>(wpn_SlotNumber(weapon))].weapon : nullptr;
     if (!weapon || (there && there != weapon)) return;

@@ -59,7 +59,7 @@ static bool StillLoads(const ServerPlayerSlot& slot) {
 
 void server_NoteNewObject(const DCB* object) {
     for (ServerPlayerSlot& slot : server_Slots())
-        if (StillLoads(slot)) slot.missed_objects.push_back(dcb_HandleOf(object));
+        if (StillLoads(slot)) slot.missedObjects.push_back(dcb_HandleOf(object));
 }
 
 // Scripts may repeat it every second, so only the last time counts.
@@ -70,18 +70,18 @@ void server_NoteAction(ScriptMessage action) {
     Bytes body = writer.Release();
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!StillLoads(slot)) continue;
-        std::erase(slot.missed_actions, body);
-        if (slot.missed_actions.size() == ACTIONS_KEPT) slot.missed_actions.erase(slot.missed_actions.begin());
-        slot.missed_actions.push_back(body);
+        std::erase(slot.missedActions, body);
+        if (slot.missedActions.size() == ACTIONS_KEPT) slot.missedActions.erase(slot.missedActions.begin());
+        slot.missedActions.push_back(body);
     }
 }
 
 // A wreck they have already, or hear of when it comes back.
 void server_SendMissedObjects(ServerPlayerSlot* slot) {
-    for (DcbHandle handle : std::exchange(slot->missed_objects, {}))
+    for (DcbHandle handle : std::exchange(slot->missedObjects, {}))
         if (const DCB* object = dcb_FromHandle(handle); object && object->item && !(object->flags & DCB_DEAD))
             SendWithGuns(ToSlot(slot), object);
-    for (const Bytes& action : std::exchange(slot->missed_actions, {}))
+    for (const Bytes& action : std::exchange(slot->missedActions, {}))
         net_SendToSelected(ToSlot(slot), ScriptMessage::ID, ScriptMessage::DELIVERY, action);
 }
 
@@ -121,7 +121,7 @@ void server_SendBrokenParts(const DCB* object, const ServerPlayerSlot* slot) {
 void server_SendGunRounds(const WeaponSlot* gun) {
     const ServerPlayerSlot* slot =
         game_Role.host && game_Role.network_game ? server_FindSlotByDcb(gun->owner) : nullptr;
-    if (!slot || slot->is_host_slot) return;
+    if (!slot || slot->isHostSlot) return;
     std::string line = text_Format("GUNROUNDS %d %d %d", dcb_HandleOf(gun->mount), gun->loaded, gun->carried);
     net_Send(ToSlot(slot), ClientCommandMessage{{std::move(line)}}, DELIVER_ALWAYS);
 }
@@ -237,8 +237,8 @@ void server_BroadcastText(std::string_view text) {
 // --- To one player
 
 void server_SendSessionNumber(ServerPlayerSlot* slot) {
-    while (!slot->session_number) slot->session_number = machine_Random32();
-    net_Send(ToSlot(slot), SessionNumberMessage{slot->session_number});
+    while (!slot->sessionNumber) slot->sessionNumber = machine_Random32();
+    net_Send(ToSlot(slot), SessionNumberMessage{slot->sessionNumber});
     server_SendAttributeSwitches(slot);
 }
 
@@ -255,9 +255,9 @@ void server_SendAttributeOptions(ServerPlayerSlot* slot) {
 // Whoever checks the answer ends the period, by clearing its time.
 void server_SendSlotCounter(ServerPlayerSlot* slot) {
     uint32_t now = std::max(time_TickMs(), 1u);
-    if (!slot->counter_first_time) slot->counter_first_time = now;
-    if (!slot->counter_period_time) {
-        slot->counter_period_time = now;
+    if (!slot->counterFirstTime) slot->counterFirstTime = now;
+    if (!slot->counterPeriodTime) {
+        slot->counterPeriodTime = now;
         ++slot->counter;
     }
     net_Send(ToSlot(slot), SlotCounterMessage{slot->counter});
@@ -265,14 +265,14 @@ void server_SendSlotCounter(ServerPlayerSlot* slot) {
 
 void server_SendScoreCounter(ServerPlayerSlot* slot) {
     int points = stats_GetCounter(&slot->stats, STAT_POINTS);
-    if (std::exchange(slot->told_points, points) != points) net_Send(ToSlot(slot), ScoreCounterMessage{points});
+    if (std::exchange(slot->toldPoints, points) != points) net_Send(ToSlot(slot), ScoreCounterMessage{points});
 }
 
 void server_SendDefinitionChecks() {
     bool ofAmmo = std::exchange(server_State.checks_ammo_next, !server_State.checks_ammo_next);
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.IsInGame() || slot.is_host_slot || !slot.player || (slot.player->flags & DCB_DEAD)) continue;
-        (ofAmmo ? slot.ammo_check_key : slot.weapon_check_key) = 0;
+        if (!slot.IsInGame() || slot.isHostSlot || !slot.player || (slot.player->flags & DCB_DEAD)) continue;
+        (ofAmmo ? slot.ammoCheckKey : slot.weaponCheckKey) = 0;
         const WeaponDef* weapon = wpn_InHand(slot.player);
         if (!ofAmmo)
             net_Send(ToSlot(&slot), WeaponCheckMessage{{WEAPON_NONE}});
@@ -282,7 +282,7 @@ void server_SendDefinitionChecks() {
 }
 
 void server_PuntSlot(ServerPlayerSlot* slot, int code, std::string_view text, std::string_view reason) {
-    if (!slot || !slot->in_use || net_IsPeerClosing(slot->connection)) return;
+    if (!slot || !slot->inUse || net_IsPeerClosing(slot->connection)) return;
     slot->Disconnect(text, code, reason);
     if (net_IsPeerClosing(slot->connection))
         server_LogPlayer(*slot, "is sent away: \"" + net_DescribeDisconnect(code, std::string(text)) + "\"");

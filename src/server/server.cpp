@@ -44,12 +44,12 @@ ServerState server_State;
 // --- The session
 
 static void FillHostSlot(ServerPlayerSlot* slot) {
-    slot->in_use = slot->is_host_slot = true;
-    slot->update_mode = game_Role.client ? UPDATE_HOST_PLAYS : UPDATE_HOST_ONLY;
-    slot->client_level = 3;
+    slot->inUse = slot->isHostSlot = true;
+    slot->updateMode = game_Role.client ? UPDATE_HOST_PLAYS : UPDATE_HOST_ONLY;
+    slot->clientLevel = 3;
     slot->team = 1;
     server_SetSlotName(slot, text_GetGameString("Server", "STRSRV19"));
-    if (game_Role.client && profile_Current()) slot->request3_value = profile_Current()->noAutoMedic;
+    if (game_Role.client && profile_Current()) slot->request3Value = profile_Current()->noAutoMedic;
 }
 
 void server_Start() {
@@ -95,11 +95,11 @@ void server_PumpNetworkWhileLoading() {
 void server_ResetSlotsForMission() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         slot.replication = {};
-        slot.frames_alive = slot.score_tick = slot.carry_seconds = slot.told_points = 0;
-        slot.map_offset = slot.update_counter = 0;
-        int team = std::exchange(slot.remembered_team, 0);
-        if (!slot.is_spectator || !team) continue;
-        slot.is_spectator = false;
+        slot.framesAlive = slot.scoreTick = slot.carrySeconds = slot.toldPoints = 0;
+        slot.mapOffset = slot.updateCounter = 0;
+        int team = std::exchange(slot.rememberedTeam, 0);
+        if (!slot.isSpectator || !team) continue;
+        slot.isSpectator = false;
         server_SetSlotTeam(&slot, team);
     }
 }
@@ -125,7 +125,7 @@ static void MergeSides() {
     bool oneSide = !gametype_HasSides(game_Start.game_type);
     int sides = oneSide ? 1 : server_CountSides();
     for (ServerPlayerSlot& slot : server_Slots())
-        if (slot.in_use && slot.team > sides) server_SetSlotTeam(&slot, oneSide ? 1 : slot.team - 2);
+        if (slot.inUse && slot.team > sides) server_SetSlotTeam(&slot, oneSide ? 1 : slot.team - 2);
 }
 
 void server_SetupMissionSlots() {
@@ -133,8 +133,8 @@ void server_SetupMissionSlots() {
     server_BalanceSides();
     server_PartFireTeams();
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.in_use) continue;
-        slot.loadout_block = slot.is_host_slot ? game_Start.loadout : "";   // guests choose anew, by its rules
+        if (!slot.inUse) continue;
+        slot.loadoutBlock = slot.isHostSlot ? game_Start.loadout : "";   // guests choose anew, by its rules
         stats_Reset(&slot.stats);
         server_CreatePlayerObject(&slot);
     }
@@ -158,25 +158,25 @@ static bool IsLastMission() { return sys_CloseAsked() || game_ExitReason == EXIT
 // Their weapons name the mission's definitions and objects.
 static void LeaveMission(ServerPlayerSlot* slot) {
     if (slot->state > SLOT_WAITING) {
-        if (slot->is_host_slot || !IsLastMission()) net_Send(ToSlot(slot), BackToJoiningMessage{});
+        if (slot->isHostSlot || !IsLastMission()) net_Send(ToSlot(slot), BackToJoiningMessage{});
         net_SetPeerState(slot->connection, JOIN_ADMITTED);
         server_ChangeSlotState(slot, SLOT_WAITING);
     }
     slot->player = nullptr;
     wpn_ClearSlots(slot->weapons.data(), /*owner=*/nullptr);
     slot->waits = {};
-    slot->fire_clock = {};
-    slot->medic_requested = slot->respawn_in_place = slot->has_dropped = false;
-    slot->dead_seconds = slot->breath_counter = slot->zone_bits = 0;
+    slot->fireClock = {};
+    slot->medicRequested = slot->respawnInPlace = slot->hasDropped = false;
+    slot->deadSeconds = slot->breathCounter = slot->zoneBits = 0;
     slot->vote = NO_SLOT;   // the players' page forgets it, too
-    slot->zone_seconds = slot->zone_stay_seconds = 0;
-    slot->setup_step = slot->world_step = slot->world_cursor = 0;
+    slot->zoneSeconds = slot->zoneStaySeconds = 0;
+    slot->setupStep = slot->worldStep = slot->worldCursor = 0;
     stats_Init(&slot->stats);
 }
 
 void server_ClearMissionState() {
     server_State.join_steps = false;
-    for (ServerPlayerSlot& slot : server_Slots()) slot.in_use ? LeaveMission(&slot) : server_ClearSlot(&slot);
+    for (ServerPlayerSlot& slot : server_Slots()) slot.inUse ? LeaveMission(&slot) : server_ClearSlot(&slot);
     server_ResetTeamRecords();
     server_ClearMarkers();
     server_Zones.Reset();

@@ -70,7 +70,7 @@ static void ForgetLoudShots() {
 }
 
 static void SendZoneNotice(ServerPlayerSlot* slot) {
-    slot->entry_flags &= static_cast<uint8_t>(~ENTRY_OWES_ZONE_NOTICE);
+    slot->entryFlags &= static_cast<uint8_t>(~ENTRY_OWES_ZONE_NOTICE);
     int attack = server_Zones.FirstTakeableZone(slot->team);
     int defend = server_Zones.FirstTakeableZone(server_GetOpponent(slot->team));
     if (attack) net_Send(ToSlot(slot), CannedMessage{CANNED_NEXT_ZONE, attack, defend == attack ? 0 : defend});
@@ -78,15 +78,14 @@ static void SendZoneNotice(ServerPlayerSlot* slot) {
 
 static void server_SlotChecksTick() {
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.IsInGame() || slot.checks_exempt || !slot.player) continue;
+        if (!slot.IsInGame() || slot.checksExempt || !slot.player) continue;
         if (int32_t& protection = slot.player->invulnerable; IsPlaying())
             protection = game_Role.network_game ? protection - (protection > 0) : 0;
-        if (--slot.map_timer < 0) {
-            slot.map_timer = MAP_UPDATE_FRAMES - 1;
+        if (--slot.mapTimer < 0) {
+            slot.mapTimer = MAP_UPDATE_FRAMES - 1;
             server_SendMapUpdate(&slot);
         }
-        if ((slot.entry_flags & ENTRY_OWES_ZONE_NOTICE) && slot.frames_alive >= ZONE_NOTICE_AFTER)
-            SendZoneNotice(&slot);
+        if ((slot.entryFlags & ENTRY_OWES_ZONE_NOTICE) && slot.framesAlive >= ZONE_NOTICE_AFTER) SendZoneNotice(&slot);
         if (game_Role.network_game) server_TickSlotChecks(&slot);
     }
 }
@@ -104,7 +103,7 @@ static void RunMission() {
 static void SamplePlayers() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.IsInGame() || !slot.player) continue;
-        slot.frames_alive += !(slot.player->flags & DCB_HIDDEN);
+        slot.framesAlive += !(slot.player->flags & DCB_HIDDEN);
         score_AddEvent(game_Start.game_type, slot.player, SCORE_SAMPLE);
     }
 }
@@ -112,15 +111,15 @@ static void SamplePlayers() {
 static void StepSlots() {
     if (game_Role.network_game) server_BeginUpdates();
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.in_use) {
-            slot.frames_free += slot.frames_free < INT32_MAX;
+        if (!slot.inUse) {
+            slot.framesFree += slot.framesFree < INT32_MAX;
             continue;
         }
-        if (slot.ping_timer > 0) --slot.ping_timer;
+        if (slot.pingTimer > 0) --slot.pingTimer;
         if (net_IsPeerClosing(slot.connection)) continue;
         server_JoinStep(&slot);
-        if (!game_Role.network_game || !slot.IsInGame() || slot.ping_timer) continue;
-        slot.ping_timer = TICKS_PER_SECOND;
+        if (!game_Role.network_game || !slot.IsInGame() || slot.pingTimer) continue;
+        slot.pingTimer = TICKS_PER_SECOND;
         net_Send(ToSlot(&slot), PingMessage{{time_TickMs(), /*wants_echo=*/true}});
     }
 }
@@ -128,17 +127,16 @@ static void StepSlots() {
 // --- Once a second
 
 static void PuntIfIdle(ServerPlayerSlot* slot) {
-    if (!game_Role.network_game || slot->is_spectator || slot->checks_exempt) return;
-    bool choosing = slot->entry_flags & ENTRY_CHOOSING;
-    if (choosing && time_TickMs() - slot->enter_tick > IDLE_SECONDS_MOST * 1000) LogPuntEvent(slot, PUNT_NEVER_SPAWNED);
-    if (slot->dead_seconds > IDLE_SECONDS_MOST && !game_Match.mp_permanent_death)
-        LogPuntEvent(slot, PUNT_DEAD_TOO_LONG);
+    if (!game_Role.network_game || slot->isSpectator || slot->checksExempt) return;
+    bool choosing = slot->entryFlags & ENTRY_CHOOSING;
+    if (choosing && time_TickMs() - slot->enterTick > IDLE_SECONDS_MOST * 1000) LogPuntEvent(slot, PUNT_NEVER_SPAWNED);
+    if (slot->deadSeconds > IDLE_SECONDS_MOST && !game_Match.mp_permanent_death) LogPuntEvent(slot, PUNT_DEAD_TOO_LONG);
 }
 
 static void CountDownWaits() {
     server_State.player_count = 0;
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.in_use) continue;
+        if (!slot.inUse) continue;
         SlotWaits& waits = slot.waits;
         bool couldBeSaved = waits.medic;
         for (int32_t* wait :
@@ -147,10 +145,10 @@ static void CountDownWaits() {
         if (!slot.IsInGame() || !slot.player) continue;
         bool dead = slot.player->flags & DCB_DEAD;
         server_State.player_count += !(slot.player->flags & DCB_HIDDEN);
-        slot.dead_seconds = dead ? slot.dead_seconds + 1 : 0;
-        bool hopeEnds = dead && !waits.medic && (couldBeSaved || slot.dead_seconds == 1);
+        slot.deadSeconds = dead ? slot.deadSeconds + 1 : 0;
+        bool hopeEnds = dead && !waits.medic && (couldBeSaved || slot.deadSeconds == 1);
         if (hopeEnds && game_Match.mp_permanent_death) server_AnnounceLoss(slot);
-        if (dead || (slot.entry_flags & ENTRY_CHOOSING)) server_SendSpawnGroups(&slot);
+        if (dead || (slot.entryFlags & ENTRY_CHOOSING)) server_SendSpawnGroups(&slot);
         PuntIfIdle(&slot);
     }
 }
@@ -203,7 +201,7 @@ static void SendPeriodicMessages() {
         net_Send(TO_REMOTE_PLAYERS, QualityReportMessage{});
         net_PuntDuplicatePcIds();
         for (const ServerPlayerSlot& slot : server_Slots())
-            if (slot.wants_statistics && game_Role.network_game) server_SendStatistics(slot);
+            if (slot.wantsStatistics && game_Role.network_game) server_SendStatistics(slot);
     }
     if (IsDue(TICKS_PER_SECOND)) server_SendChangedScores();
     if (IsDue(TICKS_PER_SECOND) && game_IsTeamGame()) server_SendWoundedEntries();

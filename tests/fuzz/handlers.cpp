@@ -39,7 +39,7 @@ static std::span<const VexaNPMessageRow> RowsOf(const VexaNPMessageRow* table) {
 }
 
 static void Handle(const VexaNPMessageRow& row, VexaNPConnection* from, ByteReader body, bool asRemote) {
-    bool& isOwn = from->IsHostSide() ? server_GetHostSlot()->is_host_slot : game_Role.host;
+    bool& isOwn = from->IsHostSide() ? server_GetHostSlot()->isHostSlot : game_Role.host;
     isOwn = !asRemote;
     row.handler(from, body);
     isOwn = true;

@@ -11,12 +11,12 @@ static Picture FullServer(bool panel, bool history = false) {
     PlayedGame game("arena_tdm.bms");
     static constexpr const char* NAMES[] = {"Vic", "Mara Holt", "Old Tom", "Penhaligon Trevelyan", "Nix"};
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (slot.is_host_slot || slot.number % 9 == 8) continue;
-        slot.in_use = true;
+        if (slot.isHostSlot || slot.number % 9 == 8) continue;
+        slot.inUse = true;
         slot.name = NAMES[slot.number % 5];
         slot.team = static_cast<uint8_t>(1 + slot.number % 2);
         slot.state = slot.number % 7 ? SLOT_IN_GAME : SLOT_WORLD;
-        slot.is_spectator = slot.number % 13 == 12;
+        slot.isSpectator = slot.number % 13 == 12;
         slot.stats.counters[STAT_POINTS] = slot.number * 7 % 120;
     }
     hud_AddSystemMessage("Vic: Has anybody seen the boat?", -1, LOG_TICKS);
@@ -29,7 +29,7 @@ static Picture FullServer(bool panel, bool history = false) {
     if (panel) server_TogglePlayerPanel();
     game_Role.client = true;
     for (ServerPlayerSlot& slot : server_Slots())
-        if (!slot.is_host_slot) server_ClearSlot(&slot);
+        if (!slot.isHostSlot) server_ClearSlot(&slot);
     return picture;
 }
 

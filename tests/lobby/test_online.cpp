@@ -65,7 +65,7 @@ protected:
 
     int Slots() {
         return host->Ask(
-            [] { return static_cast<int>(std::ranges::count_if(server_Slots(), &ServerPlayerSlot::in_use)); });
+            [] { return static_cast<int>(std::ranges::count_if(server_Slots(), &ServerPlayerSlot::inUse)); });
     }
 
     TestService service;

@@ -177,9 +177,9 @@ TEST_F(HistoryOfAServer, PlayersComeAndGo) {
     test_UseContent();
     ASSERT_TRUE(charattr_Load());
     server_State.join_steps = true;
-    ServerPlayerSlot* early = server_PlayerAdd({.name = "Ann", .connection_id = 70});
+    ServerPlayerSlot* early = server_PlayerAdd({.name = "Ann", .connectionId = 70});
     ASSERT_EQ(sph_Open("server"), 0);
-    ServerPlayerSlot* late = server_PlayerAdd({.name = "Bob", .connection_id = 71});
+    ServerPlayerSlot* late = server_PlayerAdd({.name = "Bob", .connectionId = 71});
     ASSERT_TRUE(early && early->player && late && late->player);
     server_RespawnSlot(early, SPAWN_ANY);   // nobody has defined her
     server_RespawnSlot(late, SPAWN_ANY);

@@ -190,7 +190,7 @@ const std::vector<Moment> MOMENTS = {
      },
      [] {
          size_t kills = static_cast<size_t>(wac_FindSystemVariable("bluekills"));
-         return *wac_SystemVariables()[kills].cell == 1 && server_GetHostSlot()->frames_alive >= 100;
+         return *wac_SystemVariables()[kills].cell == 1 && server_GetHostSlot()->framesAlive >= 100;
      }},
     {"ARenamedSoldierAndAMovedWaypoint", "tarn1.bms",
      [](PlayedGame*) {
@@ -358,9 +358,9 @@ TEST(SavedFile, BringsBackWhatThePlayerHasChosenToCarry) {
     PlayedGame game("tarn1.bms", 0, 0);
     game.Play(60);
     ServerPlayerSlot* slot = server_FindSlotByDcb(player_Local);
-    auto grade = [&] { return slot->armour_grades[static_cast<uint8_t>(wpn_GetDefByName("WPN_CARBINE")->round_type)]; };
+    auto grade = [&] { return slot->armourGrades[static_cast<uint8_t>(wpn_GetDefByName("WPN_CARBINE")->round_type)]; };
     const std::string chosen = loadout_Pack({{"WPN_KNIFE"}, {"WPN_CARBINE", {3, -1}, /*type=*/1}});
-    slot->loadout_block = game_Start.loadout = chosen;
+    slot->loadoutBlock = game_Start.loadout = chosen;
     server_RearmSlot(slot);
     server_SendLoadout(slot);
     game.Play(5);

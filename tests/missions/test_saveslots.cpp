@@ -116,7 +116,7 @@ TEST(SavedGame, IsNotLeftForASpawnPoint) {
     save_RequestLoadSlot(1);
     Sniper_Tick();   // PlayedGame would skip the question
     EXPECT_EQ(mission_Score.load_count, 1);
-    EXPECT_FALSE(server_FindSlotByDcb(player_Local)->entry_flags & ENTRY_CHOOSING);
+    EXPECT_FALSE(server_FindSlotByDcb(player_Local)->entryFlags & ENTRY_CHOOSING);
     EXPECT_FALSE(client_State.choosing_insertion);
     EXPECT_EQ(player_Local->pose.position, place);
 }

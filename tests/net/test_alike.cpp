@@ -190,7 +190,7 @@ struct Scene {
         host->Ask(
             [](DcbHandle who, std::string name) {
                 ServerPlayerSlot* slot = server_FindSlotByDcb(dcb_FromHandle(who));
-                slot->loadout_block = loadout_Pack({{"WPN_PISTOL"}, {name, {30, 30}}});
+                slot->loadoutBlock = loadout_Pack({{"WPN_PISTOL"}, {name, {30, 30}}});
                 server_RearmSlot(slot);
                 server_SendLoadout(slot);
             },
@@ -328,9 +328,8 @@ static const Act ACTS[] = {
      }},
     {"becomes a medic at an armory", "WPN_M4AUTO",
      [](Scene& s) {
-         s.host->Ask(
-             [](DcbHandle who) { server_FindSlotByDcb(dcb_FromHandle(who))->entry_flags |= ENTRY_FREE_LOADOUT; },
-             s.Of(s.actor));
+         s.host->Ask([](DcbHandle who) { server_FindSlotByDcb(dcb_FromHandle(who))->entryFlags |= ENTRY_FREE_LOADOUT; },
+                     s.Of(s.actor));
          s.actor->Ask([] { client_SendLoadout(player_Local->team, FIRST_CLASS, loadout_Pack({{"WPN_M4AUTO"}}), 0); });
          s.party.Tick(120);
      }},

@@ -37,7 +37,7 @@ protected:
         host->Ask(
             [](DcbHandle player, std::string name) {
                 ServerPlayerSlot* slot = server_FindSlotByDcb(dcb_FromHandle(player));
-                slot->loadout_block = loadout_Pack({{name, {5, 5}}});
+                slot->loadoutBlock = loadout_Pack({{name, {5, 5}}});
                 server_RearmSlot(slot);
                 server_SendLoadout(slot);
             },

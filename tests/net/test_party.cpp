@@ -25,7 +25,7 @@ TEST(Party, AnotherProgramIsAdmitted) {
     settings.networkconnecttype = NET_ONLINE;   // the screen where both were last: the command line means the network
     PartyMember& host = party.Host({.mission = "arena_dm.bms", .settings = settings});
     PartyMember& guest = party.Join("Vic", {.settings = settings});
-    auto isAdmitted = [] { return server_Slots()[1].in_use && server_Slots()[1].connection->state >= JOIN_ADMITTED; };
+    auto isAdmitted = [] { return server_Slots()[1].inUse && server_Slots()[1].connection->state >= JOIN_ADMITTED; };
     ASSERT_TRUE(party.Until([&] { return host.Ask(isAdmitted); })) << host.Log() << guest.Log();
     EXPECT_EQ(host.Ask([] { return server_Slots()[1].name; }), "Vic");
 }

@@ -380,7 +380,7 @@ TEST_F(Together, AGuestDiesDropsTheWeaponAndComesBackElsewhere) {
                [](DcbHandle who) {
                    const ServerPlayerSlot* slot = server_FindSlotByDcb(dcb_FromHandle(who));
                    return text_Format("respawn %d, medic %d, state %d, entry %d, dead %d", slot->waits.respawn,
-                                      slot->waits.medic, slot->state, slot->entry_flags,
+                                      slot->waits.medic, slot->state, slot->entryFlags,
                                       !!(slot->player->flags & DCB_DEAD));
                },
                guests);
@@ -565,7 +565,7 @@ TEST_F(Together, AMedicBringsAFallenGuestBackWhereTheyLie) {
 // As a player stands before somebody who has fallen towards them.
 TEST_F(Together, AGuestWhoIsAMedicBringsTheHostBackFromWhereTheirHeadLies) {
     ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "arena_coop.bms"));
-    host->Ask([](DcbHandle who) { server_FindSlotByDcb(dcb_FromHandle(who))->entry_flags |= ENTRY_FREE_LOADOUT; },
+    host->Ask([](DcbHandle who) { server_FindSlotByDcb(dcb_FromHandle(who))->entryFlags |= ENTRY_FREE_LOADOUT; },
               guests);
     guest->Ask([] { client_SendLoadout(player_Local->team, FIRST_CLASS, loadout_Pack({{"WPN_MEDPACK"}}), 0); });
     party.Tick(120);

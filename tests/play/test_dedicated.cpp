@@ -38,7 +38,7 @@ TEST(DedicatedServer, ServesOthersAndIsNobodyItself) {
     party.Tick(130);
     EXPECT_EQ(server.Ask([] { return server_State.player_count; }), 2);
     EXPECT_EQ(server.Ask([] { return wac_Values.humans; }), 2);
-    EXPECT_EQ(server.Ask([] { return server_FindSlotByDcb(player_Local)->is_host_slot; }), true);
+    EXPECT_EQ(server.Ask([] { return server_FindSlotByDcb(player_Local)->isHostSlot; }), true);
 
     vic.Ask([] { inp_SendChatLine("What a phumbblew0rt"); });   // as "filter.txt" has it
     party.Tick(100);

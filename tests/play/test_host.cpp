@@ -161,11 +161,11 @@ TEST(OwnHostsRing, HasEveryShotOfEveryWeaponOnce) {
 }
 
 TEST_F(OwnHost, TheKindOfRoundInALoadoutReachesTheSlot) {
-    Slot().loadout_block = loadout_Pack({{"WPN_M4AUTO", {-1, -1}, /*type=*/1}, {"WPN_PISTOL"}});
+    Slot().loadoutBlock = loadout_Pack({{"WPN_M4AUTO", {-1, -1}, /*type=*/1}, {"WPN_PISTOL"}});
     game.Press(ACTION_RESPAWN);
     game.Play(2);
     auto gradeOf = [](const char* weapon) {
-        return Slot().armour_grades[static_cast<size_t>(wpn_GetDefByName(weapon)->round_type)];
+        return Slot().armourGrades[static_cast<size_t>(wpn_GetDefByName(weapon)->round_type)];
     };
     EXPECT_EQ(gradeOf("WPN_M4AUTO"), 1);
     EXPECT_EQ(gradeOf("WPN_PISTOL"), 0);

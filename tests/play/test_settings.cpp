@@ -64,9 +64,9 @@ TEST_F(Applied, ALooseMissionBringsItsSkyAndItsTexts) {
     EXPECT_EQ(game.player->health, 50);
 
     ServerPlayerSlot* slot = server_FindSlotByDcb(game.player);
-    slot->entry_flags |= ENTRY_CHOOSING;   // the choice where to come in, which a PlayedGame skips
+    slot->entryFlags |= ENTRY_CHOOSING;   // the choice where to come in, which a PlayedGame skips
     server_RequestRespawn(slot, SPAWN_DEFAULT);
-    EXPECT_FALSE(slot->entry_flags & ENTRY_CHOOSING);
+    EXPECT_FALSE(slot->entryFlags & ENTRY_CHOOSING);
     EXPECT_EQ(game.player->health, 50);
 }
 

@@ -80,7 +80,7 @@ static void ServerTickWithClients(benchmark::State& state) {
         if (!peer.slot || peer.IsLocal()) continue;
         net_SetPeerState(own, JOIN_IN_GAME);
         server_ChangeSlotState(peer.slot, SLOT_IN_GAME);
-        peer.slot->checks_exempt = true;
+        peer.slot->checksExempt = true;
         if (peer.slot->player) Place(peer.slot->player, ++number * 4);
     }
     FillWithVehicles();

@@ -77,8 +77,8 @@ TEST_F(Cycle, ASecondPlayingSwitchesTheSides) {
     server_SetSlotTeam(host, 1);
     server_SetSlotTeam(ann, 2);
     server_SetSlotTeam(bob, 0);   // who died, watches, and comes back with the next game
-    bob->remembered_team = 1;
-    bob->is_spectator = true;
+    bob->rememberedTeam = 1;
+    bob->isSpectator = true;
     struct {
         const char* mission;
         int hosts_team;
@@ -88,7 +88,7 @@ TEST_F(Cycle, ASecondPlayingSwitchesTheSides) {
         EXPECT_EQ(game_Start.mission_file, game.mission);
         EXPECT_EQ(host->team, game.hosts_team);
         EXPECT_EQ(ann->team, 3 - game.hosts_team);
-        EXPECT_EQ(bob->remembered_team, game.hosts_team);
+        EXPECT_EQ(bob->rememberedTeam, game.hosts_team);
     }
     server_MissionCyclePlayNext(0);
     EXPECT_TRUE(server_PlayNextMission());

@@ -39,7 +39,7 @@ struct Belongings {
 };
 
 static Belongings WhatTheyHave(const ServerPlayerSlot& slot) {
-    Belongings has{slot.player->mounted_on, slot.player->health, slot.fire_team_leader, slot.team, {}};
+    Belongings has{slot.player->mounted_on, slot.player->health, slot.fireTeamLeader, slot.team, {}};
     for (const WeaponSlot& held : slot.weapons) has.weapons.push_back(held.weapon);
     return has;
 }
@@ -59,7 +59,7 @@ TEST(Hostile, AClientThatSendsAnythingInAnyJoinStateHarmsNobody) {
     honest.notes = hostile.notes = false;
     honest.slot->player->invulnerable = -1;   // out of the line of fire
     game.player->invulnerable = -1;
-    honest.slot->fire_team_leader = 0;
+    honest.slot->fireTeamLeader = 0;
     Belongings before = WhatTheyHave(*honest.slot);
 
     std::mt19937 random(1);
@@ -129,7 +129,7 @@ TEST(Hostile, ShotsThatAreRefusedFillNoLog) {
     ASSERT_NE(hostile.Join(host), nullptr);
     server_CreatePlayerObject(hostile.slot);
     hostile.EnterGame();
-    hostile.slot->fire_clock = {.timed = true, .next_allowed = 1};
+    hostile.slot->fireClock = {.timed = true, .next_allowed = 1};
     server_State.start_countdown = 0;
     server_EnableLog(true);
     for (int tick = 0; tick < 20; ++tick) {

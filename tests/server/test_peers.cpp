@@ -65,11 +65,11 @@ TEST_F(RemotePeer, JoinInformationFillsASlotWhichLeavingFrees) {
     ASSERT_NE(slot, nullptr);
     EXPECT_EQ(slot->name, "Vic");
     EXPECT_EQ(slot->password, "word");
-    EXPECT_EQ(slot->player_class, 6u);
+    EXPECT_EQ(slot->playerClass, 6u);
 
     line->Disconnect();
     ASSERT_TRUE(RunUntil([] { return net_Peers().size() == 1; }, guest, host));
-    EXPECT_FALSE(slot->in_use);
+    EXPECT_FALSE(slot->inUse);
 }
 
 TEST_F(RemotePeer, LanListsCountThemAndLetOthersInAlsoAfterTheNextMissionIsAdvertised) {

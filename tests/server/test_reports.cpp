@@ -164,7 +164,7 @@ TEST_F(OnlineHost, ReportsAPlayerAfterTheMissionThatTheyPlayed) {
                  .time_zone_bias = -60,
                  .pc_id = "PC7"};
     ServerPlayerSlot slot;
-    slot.in_use = true;
+    slot.inUse = true;
     slot.connection = &peer;
     stats_Mission.mission_file = "arena_dm.bms";
     stats_SendPlayerMissionReport(slot);   // who has not been in it

@@ -67,7 +67,7 @@ TEST_F(ServerRules, TheSlotThatWasFreeLongestIsTakenAndSidesStayEven) {
     EXPECT_EQ(server_FindSlotByNameOrNumber("*01"), first);
     server_Tick();
     server_PlayerRemove(first);
-    EXPECT_EQ(first->fire_team_leader, NO_SLOT);
+    EXPECT_EQ(first->fireTeamLeader, NO_SLOT);
     for (int number : {2, 3, 1}) EXPECT_EQ(server_PlayerAdd({.name = "Ann"})->number, number);
     EXPECT_EQ(server_FindSlotByNameOrNumber("Ann"), nullptr);
     EXPECT_EQ(server_PlayerAdd({}), nullptr);
@@ -93,7 +93,7 @@ TEST_F(ServerRules, AGuestBeginsWithTheHealthOfTheirClass) {
     test_UseContent();
     ASSERT_TRUE(charattr_Load());
     net_SetGameType(NET_LAN);
-    ServerPlayerSlot* medic = server_PlayerAdd({.name = "Ann", .player_class = FIRST_CLASS});
+    ServerPlayerSlot* medic = server_PlayerAdd({.name = "Ann", .playerClass = FIRST_CLASS});
     server_CreatePlayerObject(medic);
     charattr_Free();
     ASSERT_NE(medic->player, nullptr);
@@ -116,7 +116,7 @@ TEST_F(ServerRules, AMedicRevivesInPlaceButNotAfterAHeadShot) {
     EXPECT_EQ(wounded->waits.medic, 120);
     EXPECT_EQ(wounded->waits.respawn, 3);   // who had only just come
     server_RevivePlayer(wounded->player, enemy->player);
-    EXPECT_FALSE(wounded->respawn_in_place);
+    EXPECT_FALSE(wounded->respawnInPlace);
     server_RevivePlayer(wounded->player, medic->player);
     server_RequestRespawn(wounded, SPAWN_ANY);
     EXPECT_TRUE(wounded->IsPresent());
@@ -142,7 +142,7 @@ TEST_F(ServerRules, WhoBeginsToWatchLeavesTheFlagAndTheKill) {
     dcb_AttachCarried(carrier->player, flag);
     server_OnPlayerHurtByPlayer(carrier->player, enemy->player);
     server_RequestSpectating(carrier, SPAWN_ANY);
-    EXPECT_TRUE(carrier->is_spectator);
+    EXPECT_TRUE(carrier->isSpectator);
     constexpr int RIFLEMEN = 3, RED = 1;
     EXPECT_EQ(stats_Mission.classes[RIFLEMEN][RED].kills, 1) << "it was their only life";
     EXPECT_EQ(carrier->player->carried, nullptr);
@@ -172,12 +172,12 @@ TEST_F(ServerRules, WhoIsOutOfTheGameStillWeighsInVotes) {
     game_Match.votenumplayersreq = 2;
     cfg_Settings.mpnumspectatorsmax = 2;
     ServerPlayerSlot *ann = Join(1), *bob = Join(1), *dead = Join(1);
-    server_GetHostSlot()->update_mode = UPDATE_HOST_PLAYS;
+    server_GetHostSlot()->updateMode = UPDATE_HOST_PLAYS;
     server_RequestSpectating(dead, SPAWN_ANY);
     server_OnVote(ann, {bob->number});
     server_OnVote(server_GetHostSlot(), {bob->number});
     EXPECT_EQ(ann->vote, bob->number) << "it was carried";
-    dead->remembered_team = 0;   // as somebody who only came to watch
+    dead->rememberedTeam = 0;   // as somebody who only came to watch
     server_EvaluateVotes();
     EXPECT_EQ(ann->vote, NO_SLOT);
     cfg_Settings.mpnumspectatorsmax = 0;
@@ -219,7 +219,7 @@ TEST_F(ServerRules, TheServerLogSaysWhatEachSidePlayed) {
     for (int team : {1, 2}) server_GetTeamRecord(team)->name = team == 1 ? "Owls" : "Foxes";
     stats_ResetRecord(&stats_Mission);
     ServerPlayerSlot *medic = Join(2), *victim = Join(1);
-    medic->player_class = 5;
+    medic->playerClass = 5;
     for (int second = 0; second < 3; ++second) stats_SamplePresence();
     stats_CountKill(*medic);
     stats_CountDeath(*victim);
@@ -245,12 +245,12 @@ TEST_F(ServerRules, NobodyTakesAClassThatTheHostForbids) {
 
     test_UseContent();
     net_SetGameType(NET_LAN);
-    guest->player_class = 6;   // as they joined, or of the mission before
-    guest->loadout_block = loadout_Pack({{"WPN_ROCKET"}});
+    guest->playerClass = 6;   // as they joined, or of the mission before
+    guest->loadoutBlock = loadout_Pack({{"WPN_ROCKET"}});
     server_SetupMissionSlots();
     ASSERT_NE(guest->player, nullptr);
     EXPECT_EQ(guest->player->character_class, 7);
-    EXPECT_EQ(guest->loadout_block, "") << "nothing is theirs that they have not asked for in this mission";
+    EXPECT_EQ(guest->loadoutBlock, "") << "nothing is theirs that they have not asked for in this mission";
     cfg_Settings = {};
     server_State.start_countdown = 0;
 }
@@ -342,10 +342,10 @@ TEST_F(ServerRules, AnEmptyHillTakesBackASecondEachSecond) {
     auto tick = [](int seconds) {
         while (seconds-- > 0) server_TickTeamRecords();
     };
-    king->zone_stay_seconds = 1;
+    king->zoneStaySeconds = 1;
     tick(10);
     EXPECT_EQ(blue->hold_seconds, 10);
-    king->zone_stay_seconds = 0;
+    king->zoneStaySeconds = 0;
     tick(3);
     EXPECT_EQ(blue->hold_seconds, 7);
     tick(10);

@@ -53,7 +53,7 @@ protected:
         Run([&] { return std::ranges::all_of(guests, answered); });
     }
     void NextSecond() {
-        for (Guest& guest : guests) guest.slot->talk_time = 0;
+        for (Guest& guest : guests) guest.slot->talkTime = 0;
     }
 
     TestHost host{8};
@@ -103,12 +103,12 @@ TEST_F(Talk, EachChannelReachesThoseItIsFor) {
     EXPECT_EQ(hearers(CHANNEL_NEAR), "ab");
     EXPECT_EQ(hearers(CHANNEL_VEHICLE), "a");
     EXPECT_EQ(hearers(CHANNEL_SQUAD), "") << "who is in no squad has nobody to talk to";
-    for (Guest& guest : guests) guest.slot->squad_id = 3;
+    for (Guest& guest : guests) guest.slot->squadId = 3;
     EXPECT_EQ(hearers(CHANNEL_SQUAD), "ab") << "not across the sides";
-    bob.slot->squad_id = 4;
+    bob.slot->squadId = 4;
     EXPECT_EQ(hearers(CHANNEL_SQUAD), "a");
     EXPECT_EQ(hearers(CHANNEL_TEAM), "ab");
-    red.slot->is_spectator = true;
+    red.slot->isSpectator = true;
     EXPECT_EQ(hearers(CHANNEL_TEAM), "abr");
 }
 
@@ -133,11 +133,11 @@ TEST_F(Talk, ALeaderCommandsTheirOwnMembersOnly) {
     bob.Send(FireTeamRequest{ann.slot->number});
     red.Send(FireTeamRequest{ann.slot->number});   // of the other side
     Settle();
-    EXPECT_EQ(bob.slot->fire_team_leader, ann.slot->number);
-    EXPECT_EQ(red.slot->fire_team_leader, NO_SLOT);
+    EXPECT_EQ(bob.slot->fireTeamLeader, ann.slot->number);
+    EXPECT_EQ(red.slot->fireTeamLeader, NO_SLOT);
     ann.Send(FireTeamRequest{bob.slot->number});   // they would follow each other
     Settle();
-    EXPECT_EQ(ann.slot->fire_team_leader, NO_SLOT);
+    EXPECT_EQ(ann.slot->fireTeamLeader, NO_SLOT);
 
     auto bobs = static_cast<uint8_t>(bob.slot->number), reds = static_cast<uint8_t>(red.slot->number);
     ann.Send(AssignRequest{2, {bobs, reds, 200, bobs}});
@@ -146,8 +146,8 @@ TEST_F(Talk, ALeaderCommandsTheirOwnMembersOnly) {
     red.Send(AssignRequest{1, {bobs}});
     red.Send(DeleteWaypointRequest{{0x4000}});
     Settle();
-    EXPECT_EQ(bob.slot->fire_team_role, 2);
-    EXPECT_EQ(red.slot->fire_team_role, 0);
+    EXPECT_EQ(bob.slot->fireTeamRole, 2);
+    EXPECT_EQ(red.slot->fireTeamRole, 0);
     ASSERT_EQ(bob.Heard<OrdersMessage>().size(), 1u);
     EXPECT_EQ(bob.Heard<OrdersMessage>()[0].text, "go");
     ASSERT_EQ(bob.Heard<GoCodeMessage>().size(), 1u);
@@ -269,7 +269,7 @@ TEST_F(Talk, WhoTypesStatReadsTheirNumbersUntilTheyTypeItAgain) {
     EXPECT_TRUE(bob.Heard<StatisticsMessage>().empty());
 
     EXPECT_TRUE(ann.Heard<StatisticsMessage>()[0].has_team);
-    bob.slot->is_spectator = true;
+    bob.slot->isSpectator = true;
     bob.Send(ConsoleRequest{{"stat"}});
     Settle();
     ASSERT_EQ(bob.Heard<StatisticsMessage>().size(), 1u);

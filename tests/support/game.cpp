@@ -95,8 +95,8 @@ void PlayedGame::Start() {
 // begins where the mission has put them, as in one without.
 void PlayedGame::SkipChoice() {
     ServerPlayerSlot* slot = server_FindSlotByDcb(player_Local);
-    if (!slot || !(slot->entry_flags & ENTRY_CHOOSING)) return;
-    slot->entry_flags &= static_cast<uint8_t>(~ENTRY_CHOOSING);
+    if (!slot || !(slot->entryFlags & ENTRY_CHOOSING)) return;
+    slot->entryFlags &= static_cast<uint8_t>(~ENTRY_CHOOSING);
     client_State.choosing_insertion = false;
     player_Local->flags &= ~DCB_HIDDEN;
 }

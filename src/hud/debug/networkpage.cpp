@@ -43,7 +43,7 @@ static void ListPeers(PageLines* page) {
                         peer.state, (time_TickMs() - peer.state_since) / 1000, peer.queued_ms / 1000,
                         peer.setup_ms / 1000, peer.in_game_ms / 1000, peer.after_game_ms / 1000));
         if (!peer.slot || peer.IsLocal()) continue;
-        const auto& [level, frames, latency, problems] = peer.slot->quality_report;
+        const auto& [level, frames, latency, problems] = peer.slot->qualityReport;
         page->Line(text_Format("  build %x; by its own account, of 255: slow frames %i, latency %i, lost packets %i",
                                static_cast<uint32_t>(peer.slot->build), frames, latency, problems));
     }

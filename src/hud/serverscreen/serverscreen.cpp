@@ -71,10 +71,10 @@ static char UpdateLetter(UpdateMode mode) {
 static void DrawPlace(int x, int y, int number) {
     const ServerPlayerSlot* slot = server_GetSlot(number);
     if (!slot) return;
-    if (!slot->in_use) return Write(x, y, text_Format("#%02d %s", number, Caption("STRSRV01").c_str()), GREY);
-    std::string line = text_Format("#%2.2d %c:%s", number, UpdateLetter(slot->update_mode), slot->name.c_str());
+    if (!slot->inUse) return Write(x, y, text_Format("#%02d %s", number, Caption("STRSRV01").c_str()), GREY);
+    std::string line = text_Format("#%2.2d %c:%s", number, UpdateLetter(slot->updateMode), slot->name.c_str());
     uint32_t silence = slot->connection && slot->connection->np ? slot->connection->np->Silence() / 1000 : 0;
-    if (!slot->is_host_slot && silence > 1) line += text_Format(" (%u)", silence);
+    if (!slot->isHostSlot && silence > 1) line += text_Format(" (%u)", silence);
     Write(x, y, line, PlayerColour(*slot));
 }
 
@@ -143,7 +143,7 @@ static void DrawStatus() {
     };
     const FrameStatistics& frames = state_FrameStatistics();
     int timer = game_Session.game_over ? server_State.end_countdown / TICKS_PER_SECOND : server_State.start_countdown;
-    auto others = std::ranges::count_if(server_Slots(), [](const auto& s) { return s.in_use && !s.is_host_slot; });
+    auto others = std::ranges::count_if(server_Slots(), [](const auto& s) { return s.inUse && !s.isHostSlot; });
     write(16, "STRSRV10", frames.rate < FULL_RATE ? std::to_string(frames.rate) : "63+");
     write(200, "STRSRV17", std::to_string(frames.load) + "%");
     write(320, "STRSRV24", Clock(timer));
@@ -166,21 +166,21 @@ static void DrawPlayerPanel() {
     int type = game_Start.game_type;
     for (const ServerPlayerSlot& slot : server_Slots()) {
         int place = slot.number - !game_Role.client;   // of 64, also where nobody plays in the host's slot
-        if (slot.is_host_slot || place >= PLAYERS_MOST) continue;
+        if (slot.isHostSlot || place >= PLAYERS_MOST) continue;
         int x = place / 16 * 200 + 130, y = place % 16 * 30 + 180;
         std::string line = "--";
-        if (slot.in_use && slot.is_spectator)
+        if (slot.inUse && slot.isSpectator)
             line = text_Format("%2i --- %s", slot.number, slot.name.c_str());
-        else if (slot.in_use && gametype_HasHill(type))
-            line = text_Format("%2i %2i:%02i %s", slot.number, slot.zone_seconds / 60, slot.zone_seconds % 60,
+        else if (slot.inUse && gametype_HasHill(type))
+            line = text_Format("%2i %2i:%02i %s", slot.number, slot.zoneSeconds / 60, slot.zoneSeconds % 60,
                                slot.name.c_str());
-        else if (slot.in_use && (type == GAMETYPE_FM || type == GAMETYPE_CTF))
+        else if (slot.inUse && (type == GAMETYPE_FM || type == GAMETYPE_CTF))
             line = text_Format("%2i %2i %s", slot.number, stats_GetCounter(&slot.stats, STAT_FLAGS_CAPTURED),
                                slot.name.c_str());
-        else if (slot.in_use)
+        else if (slot.inUse)
             line =
                 text_Format("%2i %3i %s", slot.number, stats_GetCounter(&slot.stats, STAT_POINTS), slot.name.c_str());
-        Write(x, y, line, slot.in_use && game_IsTeamGame() ? TeamColour(slot.Side()) : COLOUR_WHITE);
+        Write(x, y, line, slot.inUse && game_IsTeamGame() ? TeamColour(slot.Side()) : COLOUR_WHITE);
     }
 }
 

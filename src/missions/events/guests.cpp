@@ -101,7 +101,7 @@ static void SendObjectives(const Recipients& to) {
 }
 
 void evt_TellNewcomer(ServerPlayerSlot* slot) {
-    if (!game_Role.network_game || slot->is_host_slot) return;
+    if (!game_Role.network_game || slot->isHostSlot) return;
     Recipients to = ToSlot(slot);
     toldZones[slot->number] = {.reverb = mission_Header.reverb};   // a guest knows the header
     if (!hud_GetWaypointsShown()) SendLine(to, ACTION, {ACT_SHOW_WAYPOINTS, 0, 0});
@@ -112,7 +112,7 @@ void evt_TellNewcomer(ServerPlayerSlot* slot) {
 
 void evt_TellZones() {
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!game_Role.network_game || slot.is_host_slot || !slot.IsInGame() || !slot.player) continue;
+        if (!game_Role.network_game || slot.isHostSlot || !slot.IsInGame() || !slot.player) continue;
         ZoneValues zones = player_FindZoneValues(*slot.player);
         if (std::exchange(toldZones[slot.number], zones) != zones)
             SendLine(ToSlot(&slot), ZONES, {zones.location, zones.music, zones.reverb});

@@ -93,7 +93,7 @@ void save_RestoreLoadout(std::span<const uint8_t> record) {
     std::erase_if(items, [](const LoadoutItem& item) { return !wpn_GetDefByName(item.name); });
     ServerPlayerSlot* slot = server_FindSlotByDcb(player_Local);
     if (items.empty() || !slot) return;
-    slot->loadout_block = game_Start.loadout = loadout_Pack(items);
+    slot->loadoutBlock = game_Start.loadout = loadout_Pack(items);
     server_LoadSlotWeapons(slot);
 }
 

@@ -115,7 +115,7 @@ void save_BeginStartSlot() {
 static void EndChoice() {
     ServerPlayerSlot* slot = server_FindSlotByDcb(player_Local);
     if (!slot || (player_Local->flags & DCB_HIDDEN)) return;   // saved before they had answered
-    slot->entry_flags &= static_cast<uint8_t>(~ENTRY_CHOOSING);
+    slot->entryFlags &= static_cast<uint8_t>(~ENTRY_CHOOSING);
     client_State.choosing_insertion = false;
 }
 

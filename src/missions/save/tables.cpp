@@ -175,7 +175,7 @@ void save_WriteScore(std::span<uint8_t> block, int savesLeft) {
     score.saves_left = static_cast<uint8_t>(savesLeft);
     DescribeScore(FieldRow{FieldWriter(block)}, score);
     FieldRow(FieldWriter(block), SAVES_AT).Numbers(score.saves_allowed, score.saves_left, score.load_count);
-    if (const ServerPlayerSlot* host = server_GetHostSlot()) FieldWriter(block).Number(PLAYED_AT, host->frames_alive);
+    if (const ServerPlayerSlot* host = server_GetHostSlot()) FieldWriter(block).Number(PLAYED_AT, host->framesAlive);
 }
 
 void save_RestoreScore(std::span<const uint8_t> block) {
@@ -183,7 +183,7 @@ void save_RestoreScore(std::span<const uint8_t> block) {
     uint8_t allowed = score.saves_allowed;
     DescribeScore(FieldRow{FieldReader(block)}, score);
     FieldRow(FieldReader(block), SAVES_AT).Numbers(score.saves_allowed, score.saves_left, score.load_count);
-    if (ServerPlayerSlot* host = server_GetHostSlot()) FieldReader(block).Number(PLAYED_AT, host->frames_alive);
+    if (ServerPlayerSlot* host = server_GetHostSlot()) FieldReader(block).Number(PLAYED_AT, host->framesAlive);
     score.saves_allowed = allowed;   // the mission's own
     score.saves_left = std::min(score.saves_left, allowed);
     ++score.load_count;
@@ -229,7 +229,7 @@ static void RestoreWaypoints(ByteReader* file) {
 void save_WriteSession(ByteWriter* file) {
     const ServerPlayerSlot* host = server_GetHostSlot();
     for (int32_t value : {game_WorldTicks, game_StepTicks, game_Session.time_left, obj_BoundaryCounter(), dcb_SeatBelt,
-                          host ? host->breath_counter : 0})
+                          host ? host->breathCounter : 0})
         file->I32(value);
     file->U32(game_Session.mission_flags);
     WeatherSetting weather = weather_GetSetting();
@@ -267,7 +267,7 @@ void save_RestoreSession(ByteReader* file, int32_t ticks) {
     game_Session.time_left = values[2];
     obj_SetBoundaryCounter(values[3]);
     dcb_SeatBelt = values[4];
-    if (ServerPlayerSlot* host = server_GetHostSlot()) host->breath_counter = std::max(0, values[5]);
+    if (ServerPlayerSlot* host = server_GetHostSlot()) host->breathCounter = std::max(0, values[5]);
     game_Session.mission_flags = flags;
     weather_Apply(weather);
     dlgmgr_RestoreHistory(std::move(spoken));

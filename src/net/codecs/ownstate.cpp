@@ -97,8 +97,8 @@ void Follow(const OwnState& state, ServerPlayerSlot* slot) {
     PersonDcb* player = slot->player;
     Watch(slot, state);
     if ((player->flags & DCB_DEAD) || state.place_count != player->place_count) return;
-    if (slot->is_spectator) return Fly(state, player);
-    if (slot->entry_flags & ENTRY_CHOOSING) return;   // they are nowhere yet
+    if (slot->isSpectator) return Fly(state, player);
+    if (slot->entryFlags & ENTRY_CHOOSING) return;   // they are nowhere yet
     HoldWeapon(slot, state.weapon);
     player->control = (player->control & CONTROL_STANCE) | (state.control & SENT_CONTROLS);
     player->net_pose.yaw = person_Lengthen(state.heading);

@@ -255,8 +255,8 @@ static void WatchTraffic(VexaNPEvents* events) {
         net_ReportNetProblem(PROBLEM_SENDING);
         NetworkConnection* peer = net_GetPeer(connection);
         if (!peer || !peer->slot) return;
-        peer->slot->halve_budget = true;
-        ++peer->slot->line_problems;
+        peer->slot->halveBudget = true;
+        ++peer->slot->lineProblems;
     };
 }
 

@@ -50,10 +50,10 @@ static Readings ReadServer() {
     static constexpr int SETTLED = 30 * TICKS_PER_SECOND;
     int players = 0, latency = 0, problems = 0;
     for (ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.in_use || slot.is_host_slot || slot.frames_alive < SETTLED) continue;
+        if (!slot.inUse || slot.isHostSlot || slot.framesAlive < SETTLED) continue;
         ++players;
         latency += server_GetLatency(slot);
-        problems += std::exchange(slot.line_problems, 0);
+        problems += std::exchange(slot.lineProblems, 0);
     }
     if (!players) return {.any = false};
     return {latency / players, static_cast<float>(problems) / static_cast<float>(players)};

@@ -43,7 +43,7 @@ static bool IsFarBehind(const NetworkConnection& peer) {
 
 static bool IsSelected(const Recipients& to, const NetworkConnection& peer) {
     const ServerPlayerSlot* slot = peer.slot;
-    if (slot && !slot->in_use) return false;
+    if (slot && !slot->inUse) return false;
     if (to.relayed && IsFarBehind(peer)) return false;
     if ((to.word & TARGET_NOT_LOCAL) && peer.IsLocal()) return false;
     bool selected = (to.word & TARGET_EVERY_PEER) || ((to.word & TARGET_LOCAL) && peer.IsLocal());

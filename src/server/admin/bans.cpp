@@ -205,7 +205,7 @@ bool server_IsNameBanned(std::string_view name) {
 }
 
 bool server_BanSlot(ServerPlayerSlot* slot) {
-    if (!slot || !slot->in_use || slot->is_host_slot || !game_Role.network_game) return false;
+    if (!slot || !slot->inUse || slot->isHostSlot || !game_Role.network_game) return false;
     server_BanAddress(slot->connection ? slot->connection->address : 0, slot->name);
     server_LogPlayer(*slot, "is banned");
     std::string line = text_GetGameString("Server", "STRSRV18") + (" " + slot->name);

@@ -40,9 +40,9 @@ static ServerPlayerSlot* FindPlayer(const std::string& word, Act act, std::strin
         *why = text_Format("Player #%d doesn't exist.", number);
     } else {
         ServerPlayerSlot* slot = server_GetSlot(number);
-        if (!slot->in_use)
+        if (!slot->inUse)
             *why = text_Format("Player #%d not used.", number);
-        else if (slot->is_host_slot)
+        else if (slot->isHostSlot)
             *why = text_Format("Cannot %s the host player.", verb);
         else if (!slot->connection)
             *why = text_Format("Player #%d \"%s\" not connected to a network.", number, slot->name.c_str());
@@ -119,7 +119,7 @@ static std::string Punt(const std::string& word) {
     }
     int number = 0;
     ServerPlayerSlot* slot = ReadNumber(word, &number) ? server_GetSlot(number) : nullptr;
-    if (!slot || !slot->in_use || slot->is_host_slot) return "There is no player " + word + " to send away.";
+    if (!slot || !slot->inUse || slot->isHostSlot) return "There is no player " + word + " to send away.";
     server_PuntSlot(slot, PUNT_BANNED, "", "S.C:SP#");
     return {};
 }
@@ -135,7 +135,7 @@ static constexpr struct {
 
 // False: it is none of these, or not for this issuer.
 static bool Run(ServerPlayerSlot* issuer, const Words& words, std::string* problem) {
-    bool isHost = !issuer || issuer->is_host_slot;
+    bool isHost = !issuer || issuer->isHostSlot;
     if (words.empty()) return false;
     if (words.size() == 1) {
         bool bandwidth = name_Same(words[0], "BANDWIDTH"), bansNobody = name_Same(words[0], "BAN_PLAYER");

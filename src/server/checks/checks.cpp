@@ -20,7 +20,7 @@ static constexpr int OTHER_DATA = 46;   // why the game ended the connection
 
 void server_ResetSlotChecks(ServerPlayerSlot* slot) {
     slot->checks = {.request_timer = REQUEST_PERIOD, .models_answered = game_WorldTicks};
-    slot->counter_first_time = slot->counter_period_time = 0;
+    slot->counterFirstTime = slot->counterPeriodTime = 0;
 }
 
 static void AskForModels(ServerPlayerSlot* slot) {
@@ -42,7 +42,7 @@ static void Ask(ServerPlayerSlot* slot) {
 
 void server_TickSlotChecks(ServerPlayerSlot* slot) {
     SlotChecks& checks = slot->checks;
-    if (slot->is_host_slot || slot->is_spectator || ++checks.frames_in_game <= NEW_PLAYER) return;
+    if (slot->isHostSlot || slot->isSpectator || ++checks.frames_in_game <= NEW_PLAYER) return;
     if (checks.attributes_unanswered >= UNANSWERED_MOST) return LogPuntEvent(slot, PUNT_NO_ATTRIBUTES);
     if (checks.counters_unanswered >= UNANSWERED_MOST) return LogPuntEvent(slot, PUNT_NO_TIMESTAMP);
     if (game_WorldTicks - checks.models_answered > MODELS_MOST) return LogPuntEvent(slot, PUNT_NO_MODELS);
@@ -57,7 +57,7 @@ void server_OnAttributeCheck(ServerPlayerSlot* slot, const AttributeCheckRequest
 
 void server_OnSlotCounter(ServerPlayerSlot* slot, const SlotCounterRequest&) {
     slot->checks.counters_unanswered = 0;
-    slot->counter_period_time = 0;   // the next one begins a new period
+    slot->counterPeriodTime = 0;   // the next one begins a new period
 }
 
 void server_OnModelCheck(ServerPlayerSlot* slot, const ModelCheckRequest&) {
@@ -66,7 +66,7 @@ void server_OnModelCheck(ServerPlayerSlot* slot, const ModelCheckRequest&) {
 
 // --- Definitions
 
-static bool IsChecked(const ServerPlayerSlot& slot) { return !slot.is_host_slot && !slot.checks_exempt; }
+static bool IsChecked(const ServerPlayerSlot& slot) { return !slot.isHostSlot && !slot.checksExempt; }
 
 static void ThrowOut(ServerPlayerSlot* slot, const char* label) {
     server_LogPuntText(slot, label, "");
@@ -76,16 +76,15 @@ static void ThrowOut(ServerPlayerSlot* slot, const char* label) {
 void server_OnWeaponCheck(ServerPlayerSlot* slot, const WeaponCheckRequest& answer) {
     if (!IsChecked(*slot)) return;
     bool ofTable = answer.index == WEAPON_NONE;
-    if (ofTable && slot->weapon_check_key &&
-        answer.crc == (WeaponCheckRequest::ANSWER_WITH_KEY ^ slot->weapon_check_key))
+    if (ofTable && slot->weaponCheckKey && answer.crc == (WeaponCheckRequest::ANSWER_WITH_KEY ^ slot->weaponCheckKey))
         return;
     uint32_t own = ofTable ? wpn_ComputeTableCrc() : wpn_ComputeDefCrc(answer.index);
-    if (answer.crc != (own ^ slot->weapon_check_key)) ThrowOut(slot, "WCRC");
+    if (answer.crc != (own ^ slot->weaponCheckKey)) ThrowOut(slot, "WCRC");
 }
 
 void server_OnAmmoCheck(ServerPlayerSlot* slot, const AmmoCheckRequest& answer) {
     if (!IsChecked(*slot) || answer.index >= ammo_GetCount()) return;
-    if (answer.crc != (ammo_ComputeDefCrc(answer.index) ^ slot->ammo_check_key)) ThrowOut(slot, "ACRC");
+    if (answer.crc != (ammo_ComputeDefCrc(answer.index) ^ slot->ammoCheckKey)) ThrowOut(slot, "ACRC");
 }
 
 // --- The ground

@@ -32,10 +32,10 @@ static void Judge(ServerPlayerSlot* slot, int latency) {
 void server_OnPing(ServerPlayerSlot* slot, const PingRequest& request) {
     if (request.wants_echo)
         return net_Send(ToSlot(slot), PingMessage{{request.time, /*wants_echo=*/false}}, DELIVER_ONCE);
-    int latency = slot->is_host_slot ? 0 : static_cast<int>(std::min(time_TickMs() - request.time, 60000u));
+    int latency = slot->isHostSlot ? 0 : static_cast<int>(std::min(time_TickMs() - request.time, 60000u));
     LatencyRecord& record = slot->latency;
     record.samples[static_cast<size_t>(record.next)] = latency;
     record.next = (record.next + 1) % static_cast<int>(record.samples.size());
     record.count = std::min(record.count + 1, static_cast<int>(record.samples.size()));
-    if (game_Role.network_game && !slot->is_host_slot) Judge(slot, latency);
+    if (game_Role.network_game && !slot->isHostSlot) Judge(slot, latency);
 }

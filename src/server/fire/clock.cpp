@@ -8,7 +8,7 @@
 static constexpr int GRACE_PACKETS = 3;   // shots that were on their way when it stopped still count
 
 void server_SetFireClock(ServerPlayerSlot* slot, bool on) {
-    FireClock& clock = slot->fire_clock;
+    FireClock& clock = slot->fireClock;
     uint32_t start = on ? ((machine_Random32() & 0xFF) | 1) << 16 : 0;
     clock.timed = on;
     clock.start = clock.last = clock.next_allowed = start;
@@ -18,12 +18,12 @@ void server_SetFireClock(ServerPlayerSlot* slot, bool on) {
 }
 
 void server_AdvanceFireClock(ServerPlayerSlot* slot, uint32_t time) {
-    FireClock& clock = slot->fire_clock;
+    FireClock& clock = slot->fireClock;
     if (clock.timed && time >= clock.start && time >= clock.last) clock.last = time;
 }
 
 bool server_IsFireAllowed(const ServerPlayerSlot* slot, uint32_t time) {
-    const FireClock& clock = slot->fire_clock;
+    const FireClock& clock = slot->fireClock;
     if (clock.timed) return clock.next_allowed && clock.next_allowed < time;
     return clock.off_frame && server_State.frame - clock.off_frame <= GRACE_PACKETS * server_State.send_interval;
 }

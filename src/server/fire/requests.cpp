@@ -34,7 +34,7 @@ static uint32_t RefireTime(const WeaponDef* weapon) {
 // Where they fired counts, not the differences that come with it: their whole metres are lost. Ammunition without a
 // weapon leaves only vehicles, and those fire it here, too: from a guest it would be a shot that nothing checks.
 void server_OnShot(ServerPlayerSlot* slot, const ShotRequest& request) {
-    if (slot->is_host_slot || (request.flags & SHOT_BY_AMMO) || !MayShoot(*slot, request)) return;
+    if (slot->isHostSlot || (request.flags & SHOT_BY_AMMO) || !MayShoot(*slot, request)) return;
     auto angle = [](int32_t top) { return static_cast<Angle>(static_cast<uint32_t>(top) << 16); };
     FixedPose muzzle{request.position, angle(request.heading), angle(request.pitch)};
     DCB* target = dcb_FromHandle(request.target);
@@ -48,8 +48,8 @@ void server_OnShot(ServerPlayerSlot* slot, const ShotRequest& request) {
                                                  .aim = request.aim,
                                                  .extra = request.extra,
                                                  .round_id = request.round_id});
-    if (result != SHOT_FIRED || !slot->fire_clock.timed) return;
-    slot->fire_clock.next_allowed = request.time + RefireTime(wpn_GetDef(request.index));
+    if (result != SHOT_FIRED || !slot->fireClock.timed) return;
+    slot->fireClock.next_allowed = request.time + RefireTime(wpn_GetDef(request.index));
 }
 
 // --- Objects

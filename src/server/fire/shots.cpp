@@ -96,7 +96,7 @@ static bool IsForMedics(const WeaponDef* weapon) {
 // Honest programs hardly ever ask for one; another may ask for thousands a second.
 static void LogRefusal(const ServerShot& shot, const std::string& line) {
     static constexpr int LINES_MOST = 2;   // a second
-    if (!shot.slot || shot.slot->logged_shots.Take(LINES_MOST)) server_Log(line);
+    if (!shot.slot || shot.slot->loggedShots.Take(LINES_MOST)) server_Log(line);
 }
 
 static ShotResult CheckPlayer(const ServerShot& shot, const WeaponDef* weapon) {
@@ -150,7 +150,7 @@ static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
 // Their weapon here fires what their own did, so that rounds are spent and the shot is seen and heard. Its fire
 // function comes back to server_ClientFiredRound.
 static ShotResult Replay(const ServerShot& shot, const WeaponDef* weapon) {
-    if (shot.slot->is_host_slot) return SHOT_FIRED;
+    if (shot.slot->isHostSlot) return SHOT_FIRED;
     WeaponSlot* held = HeldWeapon(shot.slot, weapon);
     held->last_muzzle = shot.muzzle.position;
     held->last_yaw = shot.muzzle.yaw;
@@ -160,7 +160,7 @@ static ShotResult Replay(const ServerShot& shot, const WeaponDef* weapon) {
     held->state = WS_FIRE;
     held->phase = PHASE_ENTERED;
     held->countdown = 0;
-    shot.slot->last_aim = shot.aim;
+    shot.slot->lastAim = shot.aim;
     rounds_ForcedNetId = shot.round_id;
     wpn_std_fire(held->weapon->actions[WS_FIRE], held, shot.shooter);
     rounds_ForcedNetId = ROUND_ID_NONE;
@@ -189,6 +189,6 @@ ShotResult server_ClientFiredRound(const ServerShot& shot) {
                    shot.flags & SHOT_BY_WEAPON ? weapon->statid : 0);
     if (game_Role.network_game) shot.shooter->invulnerable = 0;   // who shoots is no newcomer any more
     ServerShot fired = shot;
-    if (!shot.slot->is_host_slot) fired.aim = shot.slot->last_aim;
+    if (!shot.slot->isHostSlot) fired.aim = shot.slot->lastAim;
     return server_RecordFiredRound(fired) ? SHOT_FIRED : SHOT_FAILED;
 }

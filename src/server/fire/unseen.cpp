@@ -29,7 +29,7 @@ std::span<const FiredRound* const> server_PickUnseenRounds(ServerPlayerSlot* slo
     static std::vector<const FiredRound*> picked;
     passing.clear();
     picked.clear();
-    int32_t since = std::exchange(slot->last_round_stamp, server_State.frame);
+    int32_t since = std::exchange(slot->lastRoundStamp, server_State.frame);
     if (!since) return picked;
     DcbHandle own = dcb_HandleOf(slot->player);
     auto hasSeen = [own](const FiredRound& round) { return round.shooter == own && !round.from_charge; };

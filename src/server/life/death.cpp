@@ -56,13 +56,13 @@ static void LetGo(PersonDcb* player) {
 
 static void StartWaits(ServerPlayerSlot* slot) {
     const DCB* player = slot->player;
-    bool justSpawned = server_State.frame - slot->fire_clock.spawn_frame < SPAWN_PROTECTION_FRAMES;
+    bool justSpawned = server_State.frame - slot->fireClock.spawn_frame < SPAWN_PROTECTION_FRAMES;
     SlotWaits& waits = slot->waits;
     waits.respawn = justSpawned ? RESPAWN_WAIT_LEAST : std::max(game_Match.respawn_time, RESPAWN_WAIT_LEAST);
     waits.spawn_point = dcb_HasInsertionPoints() ? std::max(waits.spawn_point, waits.respawn) : 0;
     // Where all are enemies nobody would come.
     bool byAnother = player->killer && player->killer != player && game_IsTeamGame();
-    waits.medic = byAnother && !slot->gives_up && !(player->flags2 & BEYOND_HELP) ? MEDIC_WINDOW : 0;
+    waits.medic = byAnother && !slot->givesUp && !(player->flags2 & BEYOND_HELP) ? MEDIC_WINDOW : 0;
 }
 
 // Not from the world's dice: a server that tells nobody would play another game.
@@ -79,7 +79,7 @@ static int CodeOfKill(const DCB* victim) {
 }
 
 static int CodeOfAccident(const ServerPlayerSlot& slot) {
-    if (slot.breath_counter > DrowningLimit()) return CANNED_DROWNED;
+    if (slot.breathCounter > DrowningLimit()) return CANNED_DROWNED;
     return slot.player->flags2 & DCB2_LANDS_HARD ? CANNED_FELL : CANNED_DIED;
 }
 
@@ -104,9 +104,9 @@ void server_OnPlayerDeath(DCB* object) {
     if (!game_Role.host || !player) return;
     LetGo(player);
     ServerPlayerSlot* slot = server_FindSlotByDcb(player);
-    if (slot && !slot->is_spectator) {
+    if (slot && !slot->isSpectator) {
         net_Send(TO_REMOTE_PLAYERS, ObjectDiedMessage{{dcb_HandleOf(player), player->body_state}});
-        if (!slot->is_host_slot) net_Send(ToSlot(slot), PlayerNoticeMessage{{dcb_HandleOf(player)}});
+        if (!slot->isHostSlot) net_Send(ToSlot(slot), PlayerNoticeMessage{{dcb_HandleOf(player)}});
         StartWaits(slot);
         server_SetFireClock(slot, /*on=*/false);
         stats_CountDeath(*slot);
@@ -114,14 +114,14 @@ void server_OnPlayerDeath(DCB* object) {
         bool byComrade = killer && AreComrades(player->killer, player);
         if (killer && !byComrade) stats_CountKill(*killer);
         bool sendsAway = game_Match.maxfriendlykills >= 0;   // after too many of these
-        if (byComrade && sendsAway && !killer->is_host_slot) net_Send(ToSlot(killer), CannedMessage{CANNED_TEAM_KILLS});
+        if (byComrade && sendsAway && !killer->isHostSlot) net_Send(ToSlot(killer), CannedMessage{CANNED_TEAM_KILLS});
         score_AddEvent(game_Start.game_type, player, SCORE_KILL);
         server_ScoreKill(player);
         net_Send(ToSlot(slot), DeathViewMessage{(player->killer ? player->killer : player)->pose.position});
-        bool isNews = !slot->changes_side && (game_Match.deathmessages || !game_Role.network_game);
+        bool isNews = !slot->changesSide && (game_Match.deathmessages || !game_Role.network_game);
         if (isNews) net_Send(TO_PLAYERS, DescribeDeath(*slot));
         if (!player->killer) player->killer = player;
-        if (slot->waits.medic) TellMedics(*slot, slot->request3_value ? 0 : slot->waits.medic);
+        if (slot->waits.medic) TellMedics(*slot, slot->request3Value ? 0 : slot->waits.medic);
     }
     dcb_DropCarried(player);
 }
@@ -139,16 +139,16 @@ static bool IsMedic(const DCB* object) {
 
 static bool IsWatching(const DCB* medic) {
     const ServerPlayerSlot* slot = server_FindSlotByDcb(medic);
-    return slot && slot->is_spectator;
+    return slot && slot->isSpectator;
 }
 
 void server_RevivePlayer(DCB* wounded, DCB* medic) {
     ServerPlayerSlot* slot = server_FindSlotByDcb(wounded);
     if (!slot || !IsMedic(medic) || wounded->killer == medic) return;
-    if (!slot->waits.medic || (slot->request3_value && !slot->medic_requested)) return;
-    slot->respawn_in_place = true;
+    if (!slot->waits.medic || (slot->request3Value && !slot->medicRequested)) return;
+    slot->respawnInPlace = true;
     slot->waits.medic = slot->waits.respawn = slot->waits.spawn_point = 0;
-    slot->revive_point = wounded->pose.position + FixedVec{0, 0, FIXED_ONE / 4};
+    slot->revivePoint = wounded->pose.position + FixedVec{0, 0, FIXED_ONE / 4};
     spawn_RemoveFromQueues(slot);
     TellMedics(*slot, 0);
     score_AddEvent(game_Start.game_type, medic, SCORE_MEDIC_SAVE);
@@ -173,7 +173,7 @@ static void Say(const DCB* player, VoiceLine line) {
 
 static void Surface(ServerPlayerSlot* slot) {
     static constexpr int WORTH_A_BREATH = 5, GASP_PERCENT = 160;
-    int steps = std::exchange(slot->breath_counter, 0);
+    int steps = std::exchange(slot->breathCounter, 0);
     if (steps < WORTH_A_BREATH) return;
     Say(slot->player,
         steps * 100 > server_State.breath_limit * GASP_PERCENT ? VOICE_SURFACE_GASP : VOICE_SURFACE_BREATH);
@@ -182,7 +182,7 @@ static void Surface(ServerPlayerSlot* slot) {
 static void HoldBreath(ServerPlayerSlot* slot) {
     static constexpr int GAG_STEPS = 12, GAGS = 3;   // before the end
     PersonDcb* player = slot->player;
-    int left = DrowningLimit() - ++slot->breath_counter;
+    int left = DrowningLimit() - ++slot->breathCounter;
     if (left > 0 && left <= GAGS * GAG_STEPS && left % GAG_STEPS == 0) Say(player, VOICE_WATER_GAG);
     if (left >= 0) return;
     player->killer = player->last_attacker = nullptr;
@@ -194,10 +194,10 @@ static void HoldBreath(ServerPlayerSlot* slot) {
 void server_BreathTick() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         const PersonDcb* player = slot.player;
-        if (!slot.IsInGame() || slot.is_spectator || !player) continue;
+        if (!slot.IsInGame() || slot.isSpectator || !player) continue;
         bool underWater = envState.waterLevel && player->pose.position.z + player->eye_offset.z < envState.waterLevel;
         if (player->flags & DCB_DEAD)
-            slot.breath_counter = 0;
+            slot.breathCounter = 0;
         else if (underWater)
             HoldBreath(&slot);
         else

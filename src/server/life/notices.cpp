@@ -121,7 +121,7 @@ static void AnnounceFront(const DCB* point) {
 
 void server_AnnounceTakeoverDone(DCB* point, DCB* claimer) {
     if (!IsSpawnPoint(point)) return;
-    for (ServerPlayerSlot& slot : server_Slots()) slot.entry_flags &= static_cast<uint8_t>(~ENTRY_HURT_A_PLAYER);
+    for (ServerPlayerSlot& slot : server_Slots()) slot.entryFlags &= static_cast<uint8_t>(~ENTRY_HURT_A_PLAYER);
     AnnouncePoint(point->zone ? CANNED_ZONE_TAKEN : CANNED_POINT_TAKEN, point->team, point, claimer);
     if (point->zone) AnnounceFront(point);
 }

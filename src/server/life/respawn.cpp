@@ -29,7 +29,7 @@
 #include <utility>
 
 void server_ResetEntryFlags(ServerPlayerSlot* slot) {
-    slot->entry_flags = ENTRY_OWES_MAP | (server_State.start_countdown ? ENTRY_FREE_LOADOUT : 0);
+    slot->entryFlags = ENTRY_OWES_MAP | (server_State.start_countdown ? ENTRY_FREE_LOADOUT : 0);
 }
 
 void server_ProtectPlayer(DCB* player) { player->invulnerable = game_Role.network_game ? SPAWN_PROTECTION_FRAMES : 0; }
@@ -60,8 +60,8 @@ static void TakeSpawnSeat(PersonDcb* player, DcbHandle spawn) {
 void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
     PersonDcb* player = slot ? slot->player : nullptr;
     if (!player || !player->item) return;
-    bool revived = slot->respawn_in_place;
-    bool arrives = (slot->entry_flags & ENTRY_CHOOSING) && !(player->flags & DCB_DEAD);
+    bool revived = slot->respawnInPlace;
+    bool arrives = (slot->entryFlags & ENTRY_CHOOSING) && !(player->flags & DCB_DEAD);
     server_ResetEntryFlags(slot);
     dcb_ServerDismount(player);
     if (!arrives || game_Role.network_game) person_Resurrect(player);   // a mission may start its one player wounded
@@ -71,15 +71,15 @@ void server_RespawnSlot(ServerPlayerSlot* slot, DcbHandle spawn) {
     score_AddEvent(game_Start.game_type, player, SCORE_RESPAWN);
     wpn_DeleteOwnerExplosives(player);
     Rearm(slot);   // also who was revived: their rifle fell to the ground with them
-    if (!slot->is_spectator) TakeSpawnSeat(player, spawn);
+    if (!slot->isSpectator) TakeSpawnSeat(player, spawn);
     if (player == player_Local) client_ResetLocalState();
     server_ProtectPlayer(player);
     if (revived) player->invulnerable = 0;
-    if (slot->is_spectator) server_HideSpectator(player);
+    if (slot->isSpectator) server_HideSpectator(player);
     server_SetFireClock(slot, /*on=*/true);
 
-    slot->respawn_in_place = slot->medic_requested = slot->has_dropped = slot->hurt_in_this_life = false;
-    slot->waits.armory = slot->waits.medic = slot->breath_counter = 0;
+    slot->respawnInPlace = slot->medicRequested = slot->hasDropped = slot->hurtInThisLife = false;
+    slot->waits.armory = slot->waits.medic = slot->breathCounter = 0;
     if (int zone = server_Zones.FirstTakeableZone(slot->team))
         net_Send(ToSlot(slot), CannedMessage{CANNED_NEXT_ZONE, zone});
     sph_Respawn(player);
@@ -110,9 +110,9 @@ static bool HasOpenSpawn(int team) {
 static bool MayRespawn(const ServerPlayerSlot& slot) {
     bool dead = slot.player->flags & DCB_DEAD;
     if (!game_Role.network_game) return !dead || !slot.waits.respawn;
-    bool forGood = game_Match.mp_permanent_death && !slot.respawn_in_place && !slot.is_spectator;
+    bool forGood = game_Match.mp_permanent_death && !slot.respawnInPlace && !slot.isSpectator;
     if (dead && forGood) return false;
-    return (dead || (slot.entry_flags & ENTRY_CHOOSING)) && !slot.waits.respawn;
+    return (dead || (slot.entryFlags & ENTRY_CHOOSING)) && !slot.waits.respawn;
 }
 
 static void RespawnNow(ServerPlayerSlot* slot, DcbHandle spawn) {
@@ -122,7 +122,7 @@ static void RespawnNow(ServerPlayerSlot* slot, DcbHandle spawn) {
 
 static void RespawnAt(ServerPlayerSlot* slot, DCB* point, int team) {
     if (point->zone && !server_IsSpawnOpen(point, team)) return;
-    if (slot->is_spectator || !spawnq_HasPoint(point)) return RespawnNow(slot, dcb_HandleOf(point));
+    if (slot->isSpectator || !spawnq_HasPoint(point)) return RespawnNow(slot, dcb_HandleOf(point));
     spawnq_Join(point, slot);
     server_SendSpawnGroups(slot);
 }
@@ -132,7 +132,7 @@ void server_RequestRespawn(ServerPlayerSlot* slot, DcbHandle spawn) {
     bool chosen = spawn != SPAWN_ANY && spawn != SPAWN_DEFAULT;
     int team = chosen ? slot->team : server_GetSpawnTeam(*slot);
     if (spawn == SPAWN_DEFAULT && game_Start.game_type == GAMETYPE_CAC) return;
-    if (slot->respawn_in_place) {
+    if (slot->respawnInPlace) {
         if (!chosen) RespawnNow(slot, SPAWN_ANY);
         return;
     }
@@ -150,11 +150,11 @@ void server_RequestRespawn(ServerPlayerSlot* slot, DcbHandle spawn) {
 void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn) {
     if (!slot->player) return;
     dcb_DropCarried(slot->player);   // who asks while they live would fly away with the flag
-    slot->remembered_team = std::exchange(slot->team, 0);
+    slot->rememberedTeam = std::exchange(slot->team, 0);
     slot->player->team = 0;
-    slot->is_spectator = true;
-    slot->respawn_in_place = spawn == SPAWN_ANY;   // they watch from where they fell
-    slot->revive_point = slot->player->pose.position;
+    slot->isSpectator = true;
+    slot->respawnInPlace = spawn == SPAWN_ANY;   // they watch from where they fell
+    slot->revivePoint = slot->player->pose.position;
     RespawnNow(slot, spawn);
     net_Send(TO_PLAYERS, server_DescribePlayer(*slot, INFO_TEAM | INFO_SPECTATOR | INFO_WOUNDED));
     net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::SPECTATES, slot->name});
@@ -162,8 +162,8 @@ void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn) {
 
 void server_RequestSpectating(ServerPlayerSlot* slot, DcbHandle spawn) {
     bool allowed = game_Role.network_game && game_Match.mp_permanent_death && cfg_Settings.mpnumspectatorsmax;
-    if (!allowed || game_Session.game_over || slot->is_spectator || !slot->player) return;
-    bool lives = !(slot->player->flags & DCB_DEAD) && !(slot->entry_flags & ENTRY_CHOOSING);
+    if (!allowed || game_Session.game_over || slot->isSpectator || !slot->player) return;
+    bool lives = !(slot->player->flags & DCB_DEAD) && !(slot->entryFlags & ENTRY_CHOOSING);
     if (lives) server_OnSuicide(slot, {});   // or they would deny somebody the kill
     server_MakeSpectator(slot, spawn);
 }

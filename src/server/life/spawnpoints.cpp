@@ -99,9 +99,9 @@ bool server_PickSpawnPoint(DCB* player, int markerType) {
 // --- Placing
 
 int server_GetSpawnTeam(const ServerPlayerSlot& slot) {
-    if (!slot.is_spectator || !game_IsTeamGame()) return slot.team;
+    if (!slot.isSpectator || !game_IsTeamGame()) return slot.team;
     if (IsCoopVariant()) return 1;
-    if ((slot.player->flags & DCB_DEAD) && slot.remembered_team) return slot.remembered_team;
+    if ((slot.player->flags & DCB_DEAD) && slot.rememberedTeam) return slot.rememberedTeam;
     return server_State.frame % 2 ? 1 : 2;
 }
 
@@ -132,8 +132,8 @@ static bool PlaceAtMarker(ServerPlayerSlot* slot) {
 
 static void ChoosePlace(ServerPlayerSlot* slot, DcbHandle spawn) {
     PersonDcb* player = slot->player;
-    if (slot->respawn_in_place) {
-        player->pose = {slot->revive_point};
+    if (slot->respawnInPlace) {
+        player->pose = {slot->revivePoint};
         return;
     }
     DCB* point = server_GetUsableSpawn(spawn, slot->team);

@@ -56,7 +56,7 @@ Icon IconOfBay(const ItemDef& bay) {
 int IconOfPerson(const DCB& person) {
     if (!(person.flags & DCB_DEAD)) return BLIP_PERSON;
     const ServerPlayerSlot* slot = server_FindSlotByDcb(&person);
-    return slot && slot->waits.medic && slot->medic_requested ? BLIP_NEEDS_MEDIC : BLIP_DEAD;
+    return slot && slot->waits.medic && slot->medicRequested ? BLIP_NEEDS_MEDIC : BLIP_DEAD;
 }
 
 int ColourOfTeam(int team) {

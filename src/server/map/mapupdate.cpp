@@ -55,12 +55,12 @@ static bool IsShown(const DCB& object) {
 
 // One full message an update, so that a town does not flood a newcomer.
 static void AddStaticObjects(ServerPlayerSlot* slot, BlipBatch* batch) {
-    while (slot->map_cursor < dcb_GetCount(POOL_STATIC)) {
-        const DCB& object = *dcb_GetObject(POOL_STATIC, slot->map_cursor++);
+    while (slot->mapCursor < dcb_GetCount(POOL_STATIC)) {
+        const DCB& object = *dcb_GetObject(POOL_STATIC, slot->mapCursor++);
         if (IsShown(object) && !(object.flags2 & DCB2_NO_RADAR) && batch->Add(server_GetBlip(object))) return;
     }
-    slot->map_cursor = 0;
-    slot->entry_flags &= static_cast<uint8_t>(~ENTRY_OWES_MAP);
+    slot->mapCursor = 0;
+    slot->entryFlags &= static_cast<uint8_t>(~ENTRY_OWES_MAP);
 }
 
 static void AddInsertionPoints(int team, BlipBatch* batch) {
@@ -75,20 +75,20 @@ static void AddInsertionPoints(int team, BlipBatch* batch) {
 }
 
 static void AddMovingThings(const ServerPlayerSlot* slot, BlipBatch* batch) {
-    for (int i = slot->map_offset; i < dcb_GetCount(POOL_MOVING); i += TURNS) {
+    for (int i = slot->mapOffset; i < dcb_GetCount(POOL_MOVING); i += TURNS) {
         const DCB& object = *dcb_GetObject(POOL_MOVING, i);
         if (!IsShown(object)) continue;
         const DCB* parent = object.parent;
         bool partOfVehicle =
             (object.item->attrib & ITEM_EWEAP) && parent && parent->item && parent->item->kind != KIND_BUILDING;
-        bool ofOthers = object.team && object.team != slot->team && !slot->is_spectator;
+        bool ofOthers = object.team && object.team != slot->team && !slot->isSpectator;
         bool secret = game_Role.network_game && obj_IsVehicle(&object) && ofOthers;
         if (!partOfVehicle && !secret) batch->Add(server_GetBlip(object));
     }
 }
 
 static void AddPeople(const ServerPlayerSlot* slot, BlipBatch* batch) {
-    for (int i = slot->map_offset; i < dcb_GetCount(POOL_PEOPLE); i += TURNS) {
+    for (int i = slot->mapOffset; i < dcb_GetCount(POOL_PEOPLE); i += TURNS) {
         const DCB& person = *dcb_GetObject(POOL_PEOPLE, i);
         if (IsShown(person) && !(person.flags & DCB_PLAYER) && (AreComrades(&person, slot->player) || person.zone))
             batch->Add(server_GetBlip(person));
@@ -97,13 +97,13 @@ static void AddPeople(const ServerPlayerSlot* slot, BlipBatch* batch) {
 
 static void AddFlagCarriers(BlipBatch* batch) {
     for (const ServerPlayerSlot& slot : server_Slots())
-        if (slot.IsInGame() && slot.player && slot.carry_seconds > CARRIER_SHOWN_AFTER)
+        if (slot.IsInGame() && slot.player && slot.carrySeconds > CARRIER_SHOWN_AFTER)
             batch->Add(BlipsMessage::Blip{dcb_HandleOf(slot.player), BLIP_FLAG, MAP_COLOUR_NEUTRAL});
 }
 
 void server_SendMapUpdate(ServerPlayerSlot* slot) {
     SendMarkers(slot);
-    bool owesHouses = slot->entry_flags & ENTRY_OWES_MAP;   // they are told once
+    bool owesHouses = slot->entryFlags & ENTRY_OWES_MAP;   // they are told once
     BlipBatch batch{slot, owesHouses ? DELIVER_ALWAYS : BlipsMessage::DELIVERY};
     if (owesHouses) AddStaticObjects(slot, &batch);
     AddInsertionPoints(slot->team, &batch);
@@ -111,5 +111,5 @@ void server_SendMapUpdate(ServerPlayerSlot* slot) {
     if (!game_Role.network_game) AddPeople(slot, &batch);
     if (gametype_HasNeutralFlag(game_Start.game_type)) AddFlagCarriers(&batch);
     batch.Flush();
-    slot->map_offset = (slot->map_offset + 1) % TURNS;
+    slot->mapOffset = (slot->mapOffset + 1) % TURNS;
 }

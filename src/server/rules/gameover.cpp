@@ -78,7 +78,7 @@ static void Tell(ServerPlayerSlot* slot, const Ranking& ranked) {
     auto row = static_cast<uint8_t>(found == ranked.end() ? NOBODY : found - ranked.begin());
     server_SetFireClock(slot, /*on=*/false);
     // Their own clock is a little off, and whether it has run out says how the match was won.
-    if (!slot->is_host_slot)
+    if (!slot->isHostSlot)
         net_Send(ToSlot(slot), ClientCommandMessage{{text_Format("TIMELEFT %d", game_Session.time_left)}});
     if (!game_Role.network_game || game_IsTeamGame()) {
         net_Send(ToSlot(slot),

@@ -132,17 +132,17 @@ void server_OnPlayerHurtByPlayer(DCB* victim, DCB* attacker) {
     ServerPlayerSlot *slot = server_FindSlotByDcb(attacker), *other = server_FindSlotByDcb(victim);
     if (!game_Role.host || !game_Role.network_game || !slot || !other || slot == other) return;
     uint32_t now = time_TickMs();
-    other->hurt_by = static_cast<uint8_t>(slot->number);
-    other->hurt_by_time = now;
-    other->hurt_in_this_life = true;
-    bool defendsHimself = slot->hurt_by == other->number && now - slot->hurt_by_time <= QUIET_MS;
-    if (defendsHimself || (slot->entry_flags & ENTRY_HURT_A_PLAYER) || now - slot->hurt_stamp <= QUIET_MS) return;
-    slot->entry_flags |= ENTRY_HURT_A_PLAYER | ENTRY_OWES_ZONE_NOTICE;
-    slot->hurt_stamp = now;
+    other->hurtBy = static_cast<uint8_t>(slot->number);
+    other->hurtByTime = now;
+    other->hurtInThisLife = true;
+    bool defendsHimself = slot->hurtBy == other->number && now - slot->hurtByTime <= QUIET_MS;
+    if (defendsHimself || (slot->entryFlags & ENTRY_HURT_A_PLAYER) || now - slot->hurtStamp <= QUIET_MS) return;
+    slot->entryFlags |= ENTRY_HURT_A_PLAYER | ENTRY_OWES_ZONE_NOTICE;
+    slot->hurtStamp = now;
 }
 
 DCB* server_FindRecentAttacker(const ServerPlayerSlot& slot) {
-    const ServerPlayerSlot* by = server_GetSlot(slot.hurt_by);
-    if (!slot.hurt_in_this_life || !by || !by->player || time_TickMs() - slot.hurt_by_time > QUIET_MS) return nullptr;
+    const ServerPlayerSlot* by = server_GetSlot(slot.hurtBy);
+    if (!slot.hurtInThisLife || !by || !by->player || time_TickMs() - slot.hurtByTime > QUIET_MS) return nullptr;
     return AreComrades(by->player, slot.player) ? nullptr : by->player;
 }

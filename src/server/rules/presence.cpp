@@ -18,7 +18,7 @@
 static constexpr Fixed FLAG_ZONE = 20 * FIXED_ONE;
 static constexpr int NEVER = 65535;   // seconds
 
-// By their bit in a slot's zone_bits.
+// By their bit in a slot's zoneBits.
 static constexpr int FLAG_ITEMS[] = {ITEM_ID_FLAG_NEUTRAL, ITEM_ID_FLAG_TEAM_1, ITEM_ID_FLAG_TEAM_2,
                                      ITEM_ID_FLAG_TEAM_4, ITEM_ID_FLAG_TEAM_3};
 
@@ -85,18 +85,18 @@ static uint8_t FindFlags(const DCB* player) {
 
 static void ScoreAlive(ServerPlayerSlot* slot) {
     int quantum = score_GetVar(VAR_ALIVE_QUANTUM);
-    if (++slot->score_tick < (quantum < 1 ? NEVER : quantum)) return;
-    slot->score_tick = 0;
+    if (++slot->scoreTick < (quantum < 1 ? NEVER : quantum)) return;
+    slot->scoreTick = 0;
     score_AddEvent(game_Start.game_type, slot->player, SCORE_ALIVE);
 }
 
 static void ScoreZone(ServerPlayerSlot* slot, uint8_t zones) {
     if (!zones) {
-        slot->zone_stay_seconds = 0;
+        slot->zoneStaySeconds = 0;
         return;
     }
-    ++slot->zone_seconds;
-    if (++slot->zone_stay_seconds % std::max(score_GetVar(VAR_ZONE_QUANTUM), 1)) return;
+    ++slot->zoneSeconds;
+    if (++slot->zoneStaySeconds % std::max(score_GetVar(VAR_ZONE_QUANTUM), 1)) return;
     ScoreEvent event = gametype_HasHill(game_Start.game_type) ? SCORE_IN_ZONE
                        : zones >> (slot->team & 7) & 1        ? SCORE_IN_DEFEND_ZONE
                                                               : SCORE_IN_ATTACK_ZONE;
@@ -107,10 +107,10 @@ void server_ScorePresence() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.IsInGame() || !slot.player) continue;
         server_SendScoreCounter(&slot);
-        bool present = slot.IsPresent() && !slot.is_spectator;
+        bool present = slot.IsPresent() && !slot.isSpectator;
         if (present && game_Role.network_game) ScoreAlive(&slot);
         uint8_t zones = present ? FindZones(slot.player) : 0;
-        slot.zone_bits = present ? zones | FindFlags(slot.player) : 0;
+        slot.zoneBits = present ? zones | FindFlags(slot.player) : 0;
         ScoreZone(&slot, zones);
     }
 }

@@ -13,9 +13,9 @@ static constexpr int SUICIDES_MOST = 9;
 static void CountCarrying(ServerPlayerSlot* slot) {
     DCB* carried = slot->player->carried;
     bool holdsFlag = carried && carried->item && gametype_IsFlagItem(carried->item->id);
-    slot->carry_seconds = holdsFlag ? slot->carry_seconds + 1 : 0;
-    if (!game_Match.flag_carry_time || slot->carry_seconds < game_Match.flag_carry_time) return;
-    slot->carry_seconds = 0;
+    slot->carrySeconds = holdsFlag ? slot->carrySeconds + 1 : 0;
+    if (!game_Match.flag_carry_time || slot->carrySeconds < game_Match.flag_carry_time) return;
+    slot->carrySeconds = 0;
     server_ReturnFlag(carried);
     slot->player->last_attacker = nullptr;   // nobody has stopped them
     slot->player->health = -1;
@@ -35,6 +35,6 @@ void server_TeamKillCheck() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.IsInGame() || !slot.player) continue;
         CountCarrying(&slot);
-        if (!slot.is_host_slot) Judge(&slot);
+        if (!slot.isHostSlot) Judge(&slot);
     }
 }

@@ -47,7 +47,7 @@ int server_CountSides() {
 int server_GetSlotResult(ServerPlayerSlot* slot) {
     return slot->result = game_IsTeamGame()
                               ? stats_GetCounter(&slot->stats, STAT_POINTS)
-                              : stats_GetByGameType(&slot->stats, game_Start.game_type, slot->zone_seconds);
+                              : stats_GetByGameType(&slot->stats, game_Start.game_type, slot->zoneSeconds);
 }
 
 int server_GetTeamResult(int team) {
@@ -61,7 +61,7 @@ void server_TickTeamRecords() {
     if (!game_IsTeamGame()) return;
     for (ServerTeamRecord& team : teams) team.players_in_zone = 0;
     for (const ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.IsInGame() || !slot.zone_stay_seconds) continue;
+        if (!slot.IsInGame() || !slot.zoneStaySeconds) continue;
         ServerTeamRecord* team = server_GetTeamRecord(slot.team);
         ++team->players_in_zone;
         ++team->zone_seconds;
@@ -79,7 +79,7 @@ int server_CountOnTeam(int team) {
 
 bool server_MayPlayFor(const ServerPlayerSlot& slot, int team) {
     std::string password = net_GetSidePassword(team);
-    return slot.is_host_slot || password.empty() || name_Same(slot.password, password);   // the host has set them
+    return slot.isHostSlot || password.empty() || name_Same(slot.password, password);   // the host has set them
 }
 
 std::string server_DescribeNewSide(const std::string& player, int team) {
@@ -100,33 +100,33 @@ void server_BalanceSides() {
     if (!sidesAreNew && !lacksOne && !game_Match.autobalance) return;
     std::vector<ServerPlayerSlot*> latest;
     for (ServerPlayerSlot& slot : server_Slots())
-        if (server_TakesPart(slot) && !slot.is_host_slot) latest.push_back(&slot);
-    std::ranges::stable_sort(latest, std::greater(), &ServerPlayerSlot::add_tick);
+        if (server_TakesPart(slot) && !slot.isHostSlot) latest.push_back(&slot);
+    std::ranges::stable_sort(latest, std::greater(), &ServerPlayerSlot::addTick);
     for (ServerPlayerSlot* slot : latest) {
         if (std::abs(imbalance) <= 1) return;
         int larger = imbalance > 0 ? 1 : 2;
         if (slot->team != larger || !server_MayPlayFor(*slot, server_GetOpponent(larger))) continue;
         server_SetSlotTeam(slot, server_GetOpponent(larger));
-        slot->side_reason = "SIDE_EVENED";
+        slot->sideReason = "SIDE_EVENED";
         imbalance += larger == 1 ? -2 : 2;
     }
 }
 
 void server_LeaveFireTeam(ServerPlayerSlot* slot) {
-    slot->fire_team_leader = NO_SLOT;
-    slot->fire_team_role = 0;
+    slot->fireTeamLeader = NO_SLOT;
+    slot->fireTeamRole = 0;
     net_Send(Relayed(ToTeam(slot->team)), FireTeamMessage{NOBODY, slot->number});
     for (int line : {0, 1}) net_Send(Relayed(ToPlayer(slot)), OrdersMessage{line});
     for (ServerPlayerSlot& member : server_Slots())
-        if (member.in_use && member.fire_team_leader == slot->number) server_LeaveFireTeam(&member);
+        if (member.inUse && member.fireTeamLeader == slot->number) server_LeaveFireTeam(&member);
 }
 
 void server_PartFireTeams() {
     for (ServerPlayerSlot& slot : server_Slots()) {
-        const ServerPlayerSlot* leader = server_GetSlot(slot.fire_team_leader);
+        const ServerPlayerSlot* leader = server_GetSlot(slot.fireTeamLeader);
         if (leader && game_IsTeamGame() && leader->team == slot.team) continue;
-        slot.fire_team_leader = NO_SLOT;
-        slot.fire_team_role = 0;
+        slot.fireTeamLeader = NO_SLOT;
+        slot.fireTeamRole = 0;
     }
 }
 
@@ -137,7 +137,7 @@ static void MoveSlot(ServerPlayerSlot* slot, int team) {
     server_SetSlotTeam(slot, team);
     stats_Reset(&slot->stats);
     slot->replication = {};
-    slot->zone_seconds = slot->zone_stay_seconds = 0;
+    slot->zoneSeconds = slot->zoneStaySeconds = 0;
     slot->waits.armory = 0;
     if (net_Manager.game_type == NET_ONLINE) lobby_PlayerVars.SetInt(slot->number, "PlayerTeam", team);
 }

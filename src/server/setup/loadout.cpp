@@ -28,8 +28,8 @@ uint16_t server_AllowedClasses() {
 }
 
 static bool MayChange(const ServerPlayerSlot& slot) {
-    bool plays = slot.IsInGame() && !(slot.player->flags & DCB_DEAD) && !(slot.entry_flags & ENTRY_CHOOSING);
-    return !plays || (slot.entry_flags & ENTRY_FREE_LOADOUT) || server_State.start_countdown ||
+    bool plays = slot.IsInGame() && !(slot.player->flags & DCB_DEAD) && !(slot.entryFlags & ENTRY_CHOOSING);
+    return !plays || (slot.entryFlags & ENTRY_FREE_LOADOUT) || server_State.start_countdown ||
            (slot.player->flags & DCB_AT_ARMORY);
 }
 
@@ -73,9 +73,9 @@ static bool MayTakeClass(const ServerPlayerSlot& slot, int asked) {
 static void TakeClass(ServerPlayerSlot* slot, int characterClass) {
     server_SetClass(slot, characterClass);
     if (net_Manager.game_type == NET_ONLINE) lobby_PlayerVars.SetInt(slot->number, "PlayerType", characterClass);
-    bool free = slot->entry_flags & ENTRY_FREE_LOADOUT;
+    bool free = slot->entryFlags & ENTRY_FREE_LOADOUT;
     if (!free && slot->IsInGame()) slot->waits.armory = game_Match.armorytimer;
-    slot->entry_flags &= static_cast<uint8_t>(~ENTRY_FREE_LOADOUT);
+    slot->entryFlags &= static_cast<uint8_t>(~ENTRY_FREE_LOADOUT);
 }
 
 // The dead are armed when they return, and who sits at a gun keeps it.
@@ -88,9 +88,9 @@ void server_OnLoadout(ServerPlayerSlot* slot, const LoadoutRequest& request) {
     bool knownSide = request.team >= 1 && request.team <= TEAMS;
     if (!MayChange(*slot) || !MayTakeClass(*slot, request.character_class) || (game_IsTeamGame() && !knownSide))
         return server_SendLoadout(slot);
-    int wanted = request.character_class ? request.character_class : static_cast<int>(slot->player_class);
+    int wanted = request.character_class ? request.character_class : static_cast<int>(slot->playerClass);
     int characterClass = loadout_PickClass(server_AllowedClasses(), wanted);
-    slot->loadout_block = PackAllowed(*slot, request, characterClass);
+    slot->loadoutBlock = PackAllowed(*slot, request, characterClass);
     TakeClass(slot, characterClass);
     server_RearmSlot(slot);
     if (request.selected >= 0 && request.selected < WEAPON_SLOTS && HasFreeHands(*slot->player)) {

@@ -23,7 +23,7 @@
 // --- What they ask first
 
 void server_OnMissionStart(ServerPlayerSlot* slot, const MissionStartRequest&) {
-    net_Send(ToSlot(slot), SpectatorStateMessage{slot->is_spectator, slot->team});
+    net_Send(ToSlot(slot), SpectatorStateMessage{slot->isSpectator, slot->team});
 }
 
 void server_BeginStep(ServerPlayerSlot* slot, SlotState state) {
@@ -33,14 +33,14 @@ void server_BeginStep(ServerPlayerSlot* slot, SlotState state) {
         player->flags |= DCB_HIDDEN;
     }
     server_SetSlotState(slot, state);
-    slot->setup_step = slot->world_step = slot->world_cursor = 0;
-    slot->missed_objects.clear();
-    slot->missed_actions.clear();
+    slot->setupStep = slot->worldStep = slot->worldCursor = 0;
+    slot->missedObjects.clear();
+    slot->missedActions.clear();
 }
 
 // Not in the middle of a game: whoever enters is protected for some seconds, and would be so for ever.
 void server_OnSetup(ServerPlayerSlot* slot, const SetupRequest&) {
-    if (!slot->is_host_slot && !slot->IsInGame()) server_BeginStep(slot, SLOT_SETUP);
+    if (!slot->isHostSlot && !slot->IsInGame()) server_BeginStep(slot, SLOT_SETUP);
 }
 
 // --- The steps
@@ -103,13 +103,13 @@ static void SendMission(ServerPlayerSlot* slot) {
 }
 
 static void SendCommandWord(const ServerPlayerSlot* slot, size_t index) {
-    std::vector<CommandWordMessage> words = server_ListCommandWords(slot->client_level);
+    std::vector<CommandWordMessage> words = server_ListCommandWords(slot->clientLevel);
     if (index < words.size()) net_Send(ToSlot(slot), words[index]);
 }
 
 void server_SetupStep(ServerPlayerSlot* slot) {
-    slot->setup_step = std::max<int16_t>(slot->setup_step, STEP_NAMES);
-    int step = slot->setup_step++;
+    slot->setupStep = std::max<int16_t>(slot->setupStep, STEP_NAMES);
+    int step = slot->setupStep++;
     if (step == STEP_NAMES) {
         net_Send(ToSlot(slot), MissionNamesMessage{net_Manager.session.name, game_Start.mission_file});
     } else if (step == STEP_SETTINGS) {
@@ -117,7 +117,7 @@ void server_SetupStep(ServerPlayerSlot* slot) {
     } else if (step < STEP_MISSION) {
         SendCommandWord(slot, static_cast<size_t>(step - STEP_FIRST_WORD));
     } else {
-        slot->setup_step = 0;
+        slot->setupStep = 0;
         SendMission(slot);
     }
 }

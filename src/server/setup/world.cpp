@@ -21,7 +21,7 @@ enum WorldStep : int16_t {
 static uint32_t Now() { return std::max(time_TickMs(), 1u); }
 
 void server_OnWorld(ServerPlayerSlot* slot, const WorldRequest&) {
-    if (slot->is_host_slot || slot->IsInGame()) return;
+    if (slot->isHostSlot || slot->IsInGame()) return;
     server_BeginStep(slot, SLOT_WORLD);
     net_Send(ToSlot(slot), WorldBeginsMessage{{Now()}});
 }
@@ -30,9 +30,9 @@ void server_OnWorld(ServerPlayerSlot* slot, const WorldRequest&) {
 template <typename Message, typename Describe>
 static void SendTable(ServerPlayerSlot* slot, int pool, Message message, size_t margin, Describe describe) {
     size_t size = 4;
-    for (int count = dcb_GetCount(pool); slot->world_cursor < count; ++slot->world_cursor) {
+    for (int count = dcb_GetCount(pool); slot->worldCursor < count; ++slot->worldCursor) {
         size_t before = message.records.size();
-        describe(dcb_GetObject(pool, slot->world_cursor), &message.records);
+        describe(dcb_GetObject(pool, slot->worldCursor), &message.records);
         if (message.records.size() == before) continue;
         ByteWriter record;
         net_WriteMessage(&record, message.records.back());
@@ -40,13 +40,13 @@ static void SendTable(ServerPlayerSlot* slot, int pool, Message message, size_t 
         if (size + margin > TABLE_BYTES) break;
     }
     net_Send(ToSlot(slot), std::move(message));
-    if (slot->world_cursor < dcb_GetCount(pool)) return;
-    slot->world_cursor = 0;
-    ++slot->world_step;
+    if (slot->worldCursor < dcb_GetCount(pool)) return;
+    slot->worldCursor = 0;
+    ++slot->worldStep;
 }
 
 static void SendStatic(ServerPlayerSlot* slot) {
-    SendTable(slot, POOL_STATIC, StaticTableMessage{static_cast<uint16_t>(slot->world_cursor)}, /*margin=*/40,
+    SendTable(slot, POOL_STATIC, StaticTableMessage{static_cast<uint16_t>(slot->worldCursor)}, /*margin=*/40,
               [](const DCB* object, auto* records) { records->push_back(server_DescribeStatic(*object)); });
 }
 
@@ -64,27 +64,27 @@ static void SendPeople(ServerPlayerSlot* slot) {
 
 static void SendMarkers(ServerPlayerSlot* slot) {
     SendTable(
-        slot, POOL_MARKERS, MarkerTableMessage{static_cast<uint16_t>(slot->world_cursor)}, /*margin=*/30,
+        slot, POOL_MARKERS, MarkerTableMessage{static_cast<uint16_t>(slot->worldCursor)}, /*margin=*/30,
         [](const DCB* object, auto* records) { records->push_back(server_DescribeMarker(*dcb_AsMarker(object))); });
 }
 
 static void SendTiles(ServerPlayerSlot* slot) {
     ByteWriter piece;
-    int cursor = slot->world_cursor;
+    int cursor = slot->worldCursor;
     if (polytrn_WriteTileDataPiece(&piece, TABLE_BYTES, &cursor)) {
-        slot->world_cursor = static_cast<int16_t>(cursor);
+        slot->worldCursor = static_cast<int16_t>(cursor);
         net_Send(ToSlot(slot), TileDataMessage{piece.Release()});
         return;
     }
-    slot->world_cursor = 0;
-    ++slot->world_step;
+    slot->worldCursor = 0;
+    ++slot->worldStep;
 }
 
 void server_WorldStep(ServerPlayerSlot* slot) {
-    switch (slot->world_step) {
+    switch (slot->worldStep) {
     case STEP_BEGIN:
-        slot->world_cursor = 0;
-        ++slot->world_step;
+        slot->worldCursor = 0;
+        ++slot->worldStep;
         return;
     case STEP_STATIC:
         return SendStatic(slot);
@@ -98,7 +98,7 @@ void server_WorldStep(ServerPlayerSlot* slot) {
         return SendTiles(slot);
     case STEP_TEXTS:
         server_SendBriefing(slot);
-        ++slot->world_step;
+        ++slot->worldStep;
         return;
     default:
         net_Send(ToSlot(slot), WorldEndsMessage{{Now()}});

@@ -211,5 +211,5 @@ void server_OnProbeAnswer(NetworkConnection* peer, const ProbeRequest& answer) {
 }
 
 void server_OnMedicSetting(ServerPlayerSlot* slot, const MedicSettingRequest& setting) {
-    slot->request3_value = static_cast<int32_t>(setting.no_auto_medic);
+    slot->request3Value = static_cast<int32_t>(setting.no_auto_medic);
 }

@@ -48,7 +48,7 @@ static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
     if (!game_Role.network_game || !gametype_HasSides(game_Start.game_type)) return 1;
     int teams = server_CountSides();
     bool hasWish = wish >= 1 && wish <= teams;
-    if (slot.is_spectator) return hasWish ? wish : 1;
+    if (slot.isSpectator) return hasWish ? wish : 1;
 
     // Their password's sides; without one, those that have none.
     auto isTheirs = [&slot](int team) {
@@ -69,23 +69,22 @@ static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
 // Who asks for a side reads why they play on the other one.
 static const char* WhyNot(const ServerPlayerSlot& slot, int wish) {
     bool hasSides = gametype_HasSides(game_Start.game_type);
-    if (!hasSides || slot.is_spectator || wish < 1 || wish > 2 || slot.team == wish) return "";
+    if (!hasSides || slot.isSpectator || wish < 1 || wish > 2 || slot.team == wish) return "";
     std::string password = net_GetSidePassword(3 - wish);   // the other side's
     return !password.empty() && name_Same(slot.password, password) ? "SIDE_PASSWORD" : "SIDE_DEALT";
 }
 
 static void TakeLooks(ServerPlayerSlot* slot, const uint16_t skins[2], const auto& voices) {
     for (int side = 0; side < 2; ++side) {
-        slot->side_skins[side] =
-            avatar_Table.IsValidCode(skins[side]) ? skins[side] : avatar_Table.GetDefault(side + 1);
-        slot->side_voices[side] = static_cast<uint8_t>(voices[side]);
+        slot->sideSkins[side] = avatar_Table.IsValidCode(skins[side]) ? skins[side] : avatar_Table.GetDefault(side + 1);
+        slot->sideVoices[side] = static_cast<uint8_t>(voices[side]);
     }
 }
 
 void server_SetSlotTeam(ServerPlayerSlot* slot, int team) {
     slot->team = static_cast<uint8_t>(team);
-    slot->skin = slot->side_skins[SideOf(team)];
-    slot->voice = slot->side_voices[SideOf(team)];
+    slot->skin = slot->sideSkins[SideOf(team)];
+    slot->voice = slot->sideVoices[SideOf(team)];
     if (!slot->player) return;
     slot->player->team = static_cast<int8_t>(slot->Side());
     slot->player->voice = slot->voice;
@@ -101,7 +100,7 @@ static PersonDcb* FindMissionPlayer() {
 }
 
 static PersonDcb* MakePerson(const ServerPlayerSlot& slot) {
-    int item = itm_FindById(PLAYER_ITEM_BASE + static_cast<int>(slot.player_class));
+    int item = itm_FindById(PLAYER_ITEM_BASE + static_cast<int>(slot.playerClass));
     auto* person = item ? dcb_AsPerson(dcb_AllocObject(POOL_PEOPLE, /*key=*/1)) : nullptr;
     if (!person) {
         log_Problem("%s gets no object: their class has no item, or there are too many people", slot.name.c_str());
@@ -119,20 +118,20 @@ static PersonDcb* MakePerson(const ServerPlayerSlot& slot) {
 }
 
 void server_CreatePlayerObject(ServerPlayerSlot* slot) {
-    bool fromMission = slot->is_host_slot && !game_Role.network_game;
+    bool fromMission = slot->isHostSlot && !game_Role.network_game;
     if (game_Role.network_game)   // they need not ask for the weapons of another
-        slot->player_class =
-            static_cast<uint32_t>(loadout_PickClass(server_AllowedClasses(), static_cast<int>(slot->player_class)));
+        slot->playerClass =
+            static_cast<uint32_t>(loadout_PickClass(server_AllowedClasses(), static_cast<int>(slot->playerClass)));
     PersonDcb* player = slot->player = fromMission ? FindMissionPlayer() : MakePerson(*slot);
     if (!player) return;
-    player->connection = slot->connection_id;
-    player->character_class = static_cast<int32_t>(slot->player_class);
+    player->connection = slot->connectionId;
+    player->character_class = static_cast<int32_t>(slot->playerClass);
     if (!fromMission) dcb_SetFullHealth(player);   // with the bonus of their class
     std::snprintf(player->name, sizeof player->name, "%s", slot->name.c_str());
     server_SetSlotTeam(slot, slot->team);
     player->original_team = player->team;
     server_ProtectPlayer(player);
-    if (slot->is_spectator) server_HideSpectator(player);
+    if (slot->isSpectator) server_HideSpectator(player);
     server_LoadSlotWeapons(slot);
     server_ListSlotWeapons(slot);
     server_ReloadSlotWeapons(slot);
@@ -142,15 +141,15 @@ void server_CreatePlayerObject(ServerPlayerSlot* slot) {
 
 static void JoinSquad(ServerPlayerSlot* slot, const NetworkConnection* peer) {
     if (!peer || !peer->squad_id) return;
-    slot->squad_id = peer->squad_id;
-    if (server_CountSquadMembers(slot->squad_id) > 1) return;
+    slot->squadId = peer->squad_id;
+    if (server_CountSquadMembers(slot->squadId) > 1) return;
     lpool_SetEntry(&server_State.squads, peer->squad_id, peer->squad_name, peer->squad_tag);
     net_Send(TO_REMOTE_SLOTS, SquadMessage{SquadMessage::JOINED, peer->squad_id, peer->squad_name, peer->squad_tag});
     net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::SQUAD_JOINED, peer->squad_name});
 }
 
 static void LeaveSquad(ServerPlayerSlot* slot) {
-    int id = std::exchange(slot->squad_id, 0);
+    int id = std::exchange(slot->squadId, 0);
     const LabelNode* squad = lpool_FindByKey(&server_State.squads, id);
     if (!squad || server_CountSquadMembers(id) > 0) return;
     net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::SQUAD_LEFT, squad->name});
@@ -162,25 +161,25 @@ static void LeaveSquad(ServerPlayerSlot* slot) {
 
 static void Bind(ServerPlayerSlot* slot, const PlayerAddRequest& request) {
     slot->connection = request.connection;
-    slot->connection_id = request.connection_id;
+    slot->connectionId = request.connectionId;
     if (request.connection) request.connection->slot = slot;
 }
 
 static void Fill(ServerPlayerSlot* slot, const PlayerAddRequest& request) {
     bool sidesAreDealt = game_Start.game_type == GAMETYPE_TDM && (game_Match.autobalance || cfg_Settings.balance_join);
     server_ClearSlot(slot);
-    slot->in_use = true;
+    slot->inUse = true;
     stats_ResetSlotRecords(slot);
     Bind(slot, request);
-    slot->is_spectator = request.is_spectator;
-    slot->add_tick = time_TickMs();
+    slot->isSpectator = request.isSpectator;
+    slot->addTick = time_TickMs();
     server_SetSlotName(slot, text_Printable(request.name));
     JoinSquad(slot, request.connection);
     slot->password = request.password.substr(0, 16);
     TakeLooks(slot, request.skins, request.voices);
     server_SetSlotTeam(slot, ChooseTeam(*slot, sidesAreDealt ? TEAM_ANY : request.team));
-    slot->side_reason = WhyNot(*slot, request.team);
-    slot->player_class = UsableClass(request.player_class);
+    slot->sideReason = WhyNot(*slot, request.team);
+    slot->playerClass = UsableClass(request.playerClass);
     if (server_State.join_steps) server_CreatePlayerObject(slot);
 }
 
@@ -193,19 +192,19 @@ static void Publish(const ServerPlayerSlot& slot) {
                          peer ? VexaNet::AddrPortToText(peer->address, peer->port) : std::string());
     lobby_PlayerVars.Set(slot.number, "PlayerPCID", peer ? peer->info.pc_id : std::string());
     lobby_PlayerVars.SetInt(slot.number, "PlayerTeam", slot.Side());
-    lobby_PlayerVars.SetInt(slot.number, "PlayerType", static_cast<int>(slot.player_class));
+    lobby_PlayerVars.SetInt(slot.number, "PlayerType", static_cast<int>(slot.playerClass));
     QZUClientManager::HostPlayerAdded(&slot);
-    if (!slot.is_host_slot) QZUClientManager::UpdateHost(/*all=*/false);
+    if (!slot.isHostSlot) QZUClientManager::UpdateHost(/*all=*/false);
 }
 
 ServerPlayerSlot* server_PlayerAdd(const PlayerAddRequest& request) {
     if (!server_GetHostSlot()) return nullptr;
-    ServerPlayerSlot* slot = request.is_loopback ? server_GetHostSlot() : server_FindFreeSlot();
+    ServerPlayerSlot* slot = request.isLoopback ? server_GetHostSlot() : server_FindFreeSlot();
     if (!slot) {
         server_Log("server_PlayerAdd(): Unable to find empty slot!?");
         return nullptr;
     }
-    if (request.is_loopback)
+    if (request.isLoopback)
         Bind(slot, request);
     else
         Fill(slot, request);
@@ -214,20 +213,20 @@ ServerPlayerSlot* server_PlayerAdd(const PlayerAddRequest& request) {
     sph_DefinePlayer(slot->player);
     stats_UpdateMostPlayers();
     Publish(*slot);
-    server_LogPlayer(*slot, text_Format("joined as %s %d", slot->is_spectator ? "spectator" : "player", slot->number));
+    server_LogPlayer(*slot, text_Format("joined as %s %d", slot->isSpectator ? "spectator" : "player", slot->number));
     stats_Init(&slot->stats);
     return slot;
 }
 
 ServerPlayerSlot* server_NewSlotForPeer(NetworkConnection* peer) {
     const NetJoinInfo& info = peer->info;
-    PlayerAddRequest request{.connection = peer, .is_loopback = peer->IsLocal(), .connection_id = peer->connection_id};
+    PlayerAddRequest request{.connection = peer, .isLoopback = peer->IsLocal(), .connectionId = peer->connection_id};
     if (peer->IsLocal()) return server_PlayerAdd(request);
     request.name = info.player_name;
     request.password = info.password;
     request.team = info.side < 0 ? TEAM_ANY : static_cast<uint8_t>(info.side + 1);
-    request.player_class = info.classes[info.side != 0];
-    request.is_spectator = peer->spectator;
+    request.playerClass = info.classes[info.side != 0];
+    request.isSpectator = peer->spectator;
     for (int side = 0; side < 2; ++side) {
         request.skins[side] = info.skins[side];
         request.voices[side] = static_cast<uint8_t>(info.voices[side]);
@@ -239,11 +238,11 @@ void server_InitLocalPlayerSlot(const NetJoinInfo& info) {
     ServerPlayerSlot* slot = server_GetHostSlot();
     if (!slot || !game_Role.client) return;
     server_SetSlotName(slot, info.player_name);
-    slot->is_spectator = info.spectator;
+    slot->isSpectator = info.spectator;
     TakeLooks(slot, info.skins, info.voices);
-    server_SetSlotTeam(slot, info.side >= 0 ? info.side + 1 : slot->is_spectator ? 0 : 1);
-    slot->player_class = UsableClass(info.classes[SideOf(slot->team)]);
-    slot->loadout_block = game_Start.loadout;
+    server_SetSlotTeam(slot, info.side >= 0 ? info.side + 1 : slot->isSpectator ? 0 : 1);
+    slot->playerClass = UsableClass(info.classes[SideOf(slot->team)]);
+    slot->loadoutBlock = game_Start.loadout;
 }
 
 // --- Going
@@ -254,10 +253,10 @@ static void Unbind(ServerPlayerSlot* slot) {
 }
 
 void server_PlayerRemove(ServerPlayerSlot* slot) {
-    if (!slot || !slot->in_use) return;
+    if (!slot || !slot->inUse) return;
     lobby_PlayerVars.RemoveGroup(slot->number);
     QZUClientManager::HostPlayerRemoved(slot);
-    if (!slot->is_host_slot) {
+    if (!slot->isHostSlot) {
         if (game_Role.network_game && net_Manager.hosting) stats_CountRemoval(*slot);
         stats_SetPlayerState(slot, STATS_NONE);
         stats_SendSlotReport(*slot);
@@ -265,9 +264,9 @@ void server_PlayerRemove(ServerPlayerSlot* slot) {
     }
     server_ForgetVotes(slot->number);
     for (ServerPlayerSlot& other : server_Slots())
-        if (other.hurt_by == slot->number) other.hurt_by = NO_SLOT;   // the next one with this number has not done it
+        if (other.hurtBy == slot->number) other.hurtBy = NO_SLOT;   // the next one with this number has not done it
     Unbind(slot);
-    if (slot->is_host_slot) return sph_RemovePlayer(slot->player);
+    if (slot->isHostSlot) return sph_RemovePlayer(slot->player);
     net_Send(TO_PLAYERS, ListChangeMessage{ListChangeMessage::LEFT, slot->name, slot->Side()});
     LeaveSquad(slot);
     spawn_RemoveFromQueues(slot);

@@ -11,15 +11,15 @@ inline constexpr uint8_t TEAM_ANY = 255;
 
 struct PlayerAddRequest {
     NetworkConnection* connection = nullptr;
-    bool is_loopback = false;   // the host's own player
+    bool isLoopback = false;   // the host's own player
     std::string name;
-    int32_t connection_id = 0;
+    int32_t connectionId = 0;
     std::string password;
     uint8_t team = TEAM_ANY;
     uint16_t skins[2] = {};   // by side
-    int player_class = 0;     // 0: the usual one
+    int playerClass = 0;      // 0: the usual one
     uint8_t voices[2] = {};
-    bool is_spectator = false;
+    bool isSpectator = false;
 };
 
 // Null: no server runs, or no slot is free.

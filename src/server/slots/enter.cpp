@@ -56,7 +56,7 @@ static void SendEntry(ServerPlayerSlot* slot) {
 static void SendBrokenHouses(const ServerPlayerSlot* slot) {
     for (const DCB& object : dcb_Static()) {
         bool house = object.item && object.item->kind == KIND_BUILDING;
-        if (!slot->is_host_slot && house) server_SendBrokenParts(&object, slot);
+        if (!slot->isHostSlot && house) server_SendBrokenParts(&object, slot);
     }
 }
 
@@ -64,13 +64,13 @@ static void SendBrokenHouses(const ServerPlayerSlot* slot) {
 static void SendDoors(const ServerPlayerSlot* slot) {
     for (int i = 0; i < fader_GetCount(); ++i) {
         const Fader* fader = fader_Get(i);
-        if (!slot->is_host_slot && fader->object && fader->object->event_time)
+        if (!slot->isHostSlot && fader->object && fader->object->event_time)
             net_Send(ToSlot(slot), DoorMessage{{dcb_HandleOf(fader->object), fader->state, fader->part}});
     }
 }
 
 static void ShowPlayer(ServerPlayerSlot* slot) {
-    if (slot->is_spectator) return server_HideSpectator(slot->player);
+    if (slot->isSpectator) return server_HideSpectator(slot->player);
     slot->player->flags &= ~DCB_HIDDEN;
     server_ProtectPlayer(slot->player);
 }
@@ -84,21 +84,21 @@ static void TellQueueWait(ServerPlayerSlot* slot) {
 }
 
 static void TellSide(ServerPlayerSlot* slot) {
-    const char* reason = std::exchange(slot->side_reason, "");
+    const char* reason = std::exchange(slot->sideReason, "");
     if (*reason) server_SendText(slot, CHANNEL_NOTICE, text_GetGameString("Server", reason));
 }
 
 void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     if (!slot->connection || slot->connection->state >= JOIN_IN_GAME || !slot->player) return;
     server_ResetEntryFlags(slot);
-    if (dcb_HasInsertionPoints() && !slot->is_spectator) slot->entry_flags |= ENTRY_CHOOSING;
+    if (dcb_HasInsertionPoints() && !slot->isSpectator) slot->entryFlags |= ENTRY_CHOOSING;
     net_SetPeerState(slot->connection, JOIN_IN_GAME);
     server_ChangeSlotState(slot, SLOT_IN_GAME);
     if (game_Role.network_game) server_PlaceSlotPlayer(slot, SPAWN_ANY);
     ShowPlayer(slot);
     slot->stats.owner = slot->player;
 
-    if (slot->is_host_slot) server_SendBriefing(slot);   // the others had it with the world
+    if (slot->isHostSlot) server_SendBriefing(slot);   // the others had it with the world
     server_SendAttributeOptions(slot);
     server_SendAttributeSwitches(slot);
     server_SendMissedObjects(slot);

@@ -11,30 +11,30 @@
 
 // The kind of round that they chose for a weapon holds for all that fire the same ammunition.
 static void TakeArmourGrades(ServerPlayerSlot* slot) {
-    slot->armour_grades = {};
-    for (const LoadoutItem& item : loadout_Unpack(slot->loadout_block))
+    slot->armourGrades = {};
+    for (const LoadoutItem& item : loadout_Unpack(slot->loadoutBlock))
         if (const WeaponDef* weapon = wpn_GetDefByName(item.name); weapon && item.type > 0)
-            slot->armour_grades[static_cast<uint8_t>(weapon->round_type)] = static_cast<uint8_t>(item.type);
+            slot->armourGrades[static_cast<uint8_t>(weapon->round_type)] = static_cast<uint8_t>(item.type);
 }
 
 void server_LoadSlotWeapons(ServerPlayerSlot* slot) {
     if (!slot->player) return;
-    mainmenu_UnpackLoadout(&slot->loadout_names, slot->loadout_block);
+    mainmenu_UnpackLoadout(&slot->loadoutNames, slot->loadoutBlock);
     TakeArmourGrades(slot);
     slot->ammo = {};
     wpn_ClearSlots(slot->weapons.data(), slot->player);
-    wpnslots_loadall(slot->weapons.data(), slot->player, slot->loadout_names);
+    wpnslots_loadall(slot->weapons.data(), slot->player, slot->loadoutNames);
 }
 
 void server_ListSlotWeapons(ServerPlayerSlot* slot) {
-    slot->loadout_names = {};
+    slot->loadoutNames = {};
     size_t next = 0;
     for (const WeaponSlot& held : slot->weapons)
-        if (held.weapon && next < slot->loadout_names.size()) slot->loadout_names[next++] = {true, held.weapon->name};
+        if (held.weapon && next < slot->loadoutNames.size()) slot->loadoutNames[next++] = {true, held.weapon->name};
 }
 
 void server_ResetSlotWeapons(ServerPlayerSlot* slot) {
-    for (const LoadoutWeapon& entry : slot->loadout_names) {
+    for (const LoadoutWeapon& entry : slot->loadoutNames) {
         WeaponDef* weapon = entry.inUse && slot->player ? wpn_GetDefByName(entry.name) : nullptr;
         if (weapon) wpn_InitSlotForDef(slot->weapons.data(), weapon, slot->player);
     }
@@ -42,7 +42,7 @@ void server_ResetSlotWeapons(ServerPlayerSlot* slot) {
 
 void server_RefillLoadout(ServerPlayerSlot* slot) {
     if (!slot->player) return;
-    if (slot->respawn_in_place)
+    if (slot->respawnInPlace)
         wpn_FillClips(slot->weapons.data(), slot->player);
     else
         wpn_GiveLoadoutRounds(slot->weapons.data(), slot->player, /*packedLoadout=*/{});
@@ -55,7 +55,7 @@ void server_ReloadSlotWeapons(ServerPlayerSlot* slot) {
 
 void server_SetClass(ServerPlayerSlot* slot, int characterClass) {
     if (!slot->player) return;
-    slot->player_class = static_cast<uint32_t>(characterClass);
+    slot->playerClass = static_cast<uint32_t>(characterClass);
     bool isUnhurt = slot->player->health > 0 && slot->player->health >= dcb_GetMaxHealth(slot->player);
     bool changes = std::exchange(slot->player->character_class, characterClass) != characterClass;
     charattr_Dress(slot->player);
@@ -67,12 +67,12 @@ void server_RearmSlot(ServerPlayerSlot* slot) {
     if (!slot->player) return;
     server_LoadSlotWeapons(slot);
     server_ListSlotWeapons(slot);
-    wpn_GiveLoadoutRounds(slot->weapons.data(), slot->player, slot->loadout_block);
+    wpn_GiveLoadoutRounds(slot->weapons.data(), slot->player, slot->loadoutBlock);
 }
 
 void server_SendLoadout(ServerPlayerSlot* slot) {
-    LoadoutMessage message{static_cast<int>(slot->player_class)};
-    for (const LoadoutItem& item : loadout_Unpack(slot->loadout_block))
+    LoadoutMessage message{static_cast<int>(slot->playerClass)};
+    for (const LoadoutItem& item : loadout_Unpack(slot->loadoutBlock))
         if (int weapon = wpn_FindByName(item.name); weapon != WEAPON_NONE)
             message.entries.push_back({weapon, {item.amount[0], item.amount[1], item.type}});
     net_Send(ToSlot(slot), std::move(message));
@@ -80,6 +80,6 @@ void server_SendLoadout(ServerPlayerSlot* slot) {
 
 void server_UpdateCarriedWeights() {
     for (ServerPlayerSlot& slot : server_Slots())
-        if (slot.in_use && slot.player)
+        if (slot.inUse && slot.player)
             slot.player->carried_weight = wpn_GetCarriedWeight(slot.weapons.data(), slot.player);
 }

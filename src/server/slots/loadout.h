@@ -4,8 +4,8 @@
 
 struct ServerPlayerSlot;
 
-void server_LoadSlotWeapons(ServerPlayerSlot* slot);     // anew from its loadout_block, without rounds
-void server_ListSlotWeapons(ServerPlayerSlot* slot);     // what they have becomes its loadout_names
+void server_LoadSlotWeapons(ServerPlayerSlot* slot);     // anew from its loadoutBlock, without rounds
+void server_ListSlotWeapons(ServerPlayerSlot* slot);     // what they have becomes its loadoutNames
 void server_ResetSlotWeapons(ServerPlayerSlot* slot);    // each weapon of that list as new
 void server_RefillLoadout(ServerPlayerSlot* slot);       // the start rounds, unless they are revived, and full clips
 void server_ReloadSlotWeapons(ServerPlayerSlot* slot);   // both

@@ -17,8 +17,8 @@ static constexpr int CHANGED_ENTRIES_A_SECOND = 8;
 
 // Who has chosen to call for a medic themselves is not shown as wounded until they do.
 static uint8_t WoundedByte(const ServerPlayerSlot& slot) {
-    if (!(slot.player->flags & DCB_DEAD) || (slot.request3_value && !slot.medic_requested)) return 0;
-    return static_cast<uint8_t>(slot.waits.medic | (slot.medic_requested ? PlayerInfoMessage::CALLS_MEDIC : 0));
+    if (!(slot.player->flags & DCB_DEAD) || (slot.request3Value && !slot.medicRequested)) return 0;
+    return static_cast<uint8_t>(slot.waits.medic | (slot.medicRequested ? PlayerInfoMessage::CALLS_MEDIC : 0));
 }
 
 PlayerInfoMessage server_DescribePlayer(const ServerPlayerSlot& slot, int parts) {
@@ -30,12 +30,12 @@ PlayerInfoMessage server_DescribePlayer(const ServerPlayerSlot& slot, int parts)
             .connection = slot.connection ? slot.connection->info.player_name : "",
             .team = slot.Side(),
             .wounded = WoundedByte(slot),
-            .character_class = static_cast<uint8_t>(slot.player_class),
-            .spectator = slot.is_spectator,
-            .leader = slot.fire_team_leader,
-            .fire_team = slot.fire_team_role,
-            .quality = slot.list_status,
-            .squad = slot.squad_id};
+            .character_class = static_cast<uint8_t>(slot.playerClass),
+            .spectator = slot.isSpectator,
+            .leader = slot.fireTeamLeader,
+            .fire_team = slot.fireTeamRole,
+            .quality = slot.listStatus,
+            .squad = slot.squadId};
 }
 
 RosterMessage server_DescribeRoster(const ServerPlayerSlot& asker) {
@@ -70,7 +70,7 @@ void server_SendChangedEntries() {
     for (int looked = 0, sent = 0; looked < count && sent < CHANGED_ENTRIES_A_SECOND; ++looked) {
         ServerPlayerSlot* slot = server_GetSlot(server_State.list_turn % count);
         server_State.list_turn = slot->number + 1;
-        if (!slot->in_use || !slot->connection || !std::exchange(slot->list_changed, false)) continue;
+        if (!slot->inUse || !slot->connection || !std::exchange(slot->listChanged, false)) continue;
         net_Send(TO_PLAYERS, server_DescribePlayer(*slot, INFO_QUALITY));
         ++sent;
     }
@@ -78,7 +78,7 @@ void server_SendChangedEntries() {
 
 void server_SendWoundedEntries() {
     for (const ServerPlayerSlot& slot : server_Slots())
-        if (slot.in_use && slot.player && server_CanBeRevived(slot.player))
+        if (slot.inUse && slot.player && server_CanBeRevived(slot.player))
             net_Send(ToTeam(slot.team), server_DescribePlayer(slot, INFO_WOUNDED));
 }
 
@@ -99,7 +99,7 @@ void server_SendScoreboard(const ServerPlayerSlot* receiver) {
     if (game_Start.game_type == GAMETYPE_KOTH) board.flags |= ScoreboardMessage::SHOWS_TIME;
     for (const ServerPlayerSlot* slot : RankAll()) {
         int points = stats_GetCounter(&slot->stats, STAT_POINTS);
-        board.rows.push_back({slot->number, dcb_HandleOf(slot->player), slot->result, points, slot->is_spectator});
+        board.rows.push_back({slot->number, dcb_HandleOf(slot->player), slot->result, points, slot->isSpectator});
     }
     board.sides = server_CountSides();
     for (int team = 0; team <= board.sides; ++team) board.teams.push_back(DescribeTeam(team));
@@ -133,7 +133,7 @@ void server_SendStatistics(const ServerPlayerSlot& slot) {
     const ServerTeamRecord* team = server_GetTeamRecord(slot.team);
     net_Send(ToPlayer(&slot), StatisticsMessage{.slot = slot.number,
                                                 .name = slot.name,
-                                                .counters = ListCounters(slot.stats, slot.zone_seconds),
+                                                .counters = ListCounters(slot.stats, slot.zoneSeconds),
                                                 .has_team = game_IsTeamGame() && slot.player && slot.Side(),
                                                 .team = slot.team,
                                                 .team_counters = ListCounters(team->stats, team->zone_seconds),

@@ -57,14 +57,14 @@ int server_SetSlotName(ServerPlayerSlot* slot, std::string_view name) {
 void server_ChangeSlotState(ServerPlayerSlot* slot, SlotState state) {
     if (state == slot->state) return;
     slot->state = state;
-    slot->last_round_stamp = 0;
+    slot->lastRoundStamp = 0;
     if (state != SLOT_IN_GAME) return;
-    slot->last_round_stamp = server_State.frame - 1;
-    slot->entry_flags |= ENTRY_OWES_MAP | ENTRY_OWES_ZONE_NOTICE;
-    slot->entry_flags &= static_cast<uint8_t>(~ENTRY_HURT_A_PLAYER);
-    slot->waits.armory = slot->ping_timer = 0;
-    slot->map_timer = slot->map_cursor = 0;
-    slot->enter_tick = time_TickMs();
+    slot->lastRoundStamp = server_State.frame - 1;
+    slot->entryFlags |= ENTRY_OWES_MAP | ENTRY_OWES_ZONE_NOTICE;
+    slot->entryFlags &= static_cast<uint8_t>(~ENTRY_HURT_A_PLAYER);
+    slot->waits.armory = slot->pingTimer = 0;
+    slot->mapTimer = slot->mapCursor = 0;
+    slot->enterTick = time_TickMs();
     server_ResetSlotChecks(slot);
 }
 
@@ -76,19 +76,19 @@ void server_SetSlotState(ServerPlayerSlot* slot, SlotState state) {
 bool ServerPlayerSlot::IsPresent() const { return IsInGame() && player && !(player->flags & (DCB_HIDDEN | DCB_DEAD)); }
 
 int ServerPlayerSlot::Disconnect(std::string_view text, int code, std::string_view reason) {
-    return is_host_slot ? 0 : net_DisconnectPeer(connection, text, code, reason);
+    return isHostSlot ? 0 : net_DisconnectPeer(connection, text, code, reason);
 }
 
 // --- Look-ups
 
 static ServerPlayerSlot* Find(auto test) {
-    auto found = std::ranges::find_if(slots, [&](const ServerPlayerSlot& slot) { return slot.in_use && test(slot); });
+    auto found = std::ranges::find_if(slots, [&](const ServerPlayerSlot& slot) { return slot.inUse && test(slot); });
     return found == slots.end() ? nullptr : &*found;
 }
 
 static int Count(auto test) {
     return static_cast<int>(
-        std::ranges::count_if(slots, [&](const ServerPlayerSlot& slot) { return slot.in_use && test(slot); }));
+        std::ranges::count_if(slots, [&](const ServerPlayerSlot& slot) { return slot.inUse && test(slot); }));
 }
 
 ServerPlayerSlot* server_GetSlot(int index) {
@@ -109,7 +109,7 @@ ServerPlayerSlot* server_FindSlotByNameOrNumber(std::string_view text) {
     auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
     if (text.size() == 3 && text[0] == '*' && isDigit(text[1]) && isDigit(text[2]))
         if (ServerPlayerSlot* slot = server_GetSlot((text[1] - '0') * 10 + text[2] - '0'))
-            return slot->in_use ? slot : nullptr;
+            return slot->inUse ? slot : nullptr;
     auto named = [text](const auto& slot) { return name_Same(slot.name, text); };
     return Count(named) == 1 ? Find(named) : nullptr;
 }
@@ -122,7 +122,7 @@ ServerPlayerSlot* server_FindSlotByAccount(std::string_view account) {
 ServerPlayerSlot* server_FindFreeSlot() {
     ServerPlayerSlot* oldest = nullptr;
     for (ServerPlayerSlot& slot : slots)
-        if (!slot.in_use && (!oldest || slot.frames_free > oldest->frames_free)) oldest = &slot;
+        if (!slot.inUse && (!oldest || slot.framesFree > oldest->framesFree)) oldest = &slot;
     return oldest;
 }
 
@@ -131,15 +131,15 @@ int server_CountConnectedSlots() {
 }
 
 int server_CountTeamPlayers(int side) {
-    return Count([side](const auto& slot) { return slot.connection && !slot.is_spectator && slot.team == side + 1; });
+    return Count([side](const auto& slot) { return slot.connection && !slot.isSpectator && slot.team == side + 1; });
 }
 
 int server_CountSquadMembers(int squadId) {
-    return squadId ? Count([squadId](const auto& slot) { return slot.squad_id == squadId; }) : 0;
+    return squadId ? Count([squadId](const auto& slot) { return slot.squadId == squadId; }) : 0;
 }
 
-bool server_IsPlayerSlot(const ServerPlayerSlot& slot) { return slot.in_use && slot.update_mode != UPDATE_HOST_ONLY; }
-bool server_TakesPart(const ServerPlayerSlot& slot) { return server_IsPlayerSlot(slot) && !slot.is_spectator; }
+bool server_IsPlayerSlot(const ServerPlayerSlot& slot) { return slot.inUse && slot.updateMode != UPDATE_HOST_ONLY; }
+bool server_TakesPart(const ServerPlayerSlot& slot) { return server_IsPlayerSlot(slot) && !slot.isSpectator; }
 
 // --- Weapons
 

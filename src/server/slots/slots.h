@@ -70,7 +70,7 @@ inline constexpr int REPLICATED_OBJECTS = 1456;   // the people, then the moving
 
 // What the client was last told of each object.
 struct SlotReplication {
-    std::array<uint8_t, REPLICATED_OBJECTS> age = {}, sent_heading = {}, sent_motion = {};
+    std::array<uint8_t, REPLICATED_OBJECTS> age = {}, sentHeading = {}, sentMotion = {};
     std::array<bool, REPLICATED_OBJECTS> visible = {};   // to them, when it was last tested
 };
 
@@ -94,105 +94,105 @@ private:
 struct ServerPlayerSlot {
     // --- who
     PersonDcb* player = nullptr;   // null between missions
-    bool in_use = false;
-    bool is_host_slot = false;   // never punted, disconnected or published
-    uint8_t client_level = 0;
+    bool inUse = false;
+    bool isHostSlot = false;   // never punted, disconnected or published
+    uint8_t clientLevel = 0;
     int32_t number = 0;   // its index; kept when the slot is cleared
-    int32_t connection_id = 0;
+    int32_t connectionId = 0;
     NetworkConnection* connection = nullptr;
     SlotState state = SLOT_FREE;
     std::string name, password;
-    uint8_t team = 0;                         // of who only watches: the one that they asked for; see Side
-    const char* side_reason = "";             // why it is not the one they asked for: a text, until they have entered
-    uint16_t skin = 0, side_skins[2] = {};    // avatar codes: in use, and as chosen for each side
-    uint8_t voice = 0, side_voices[2] = {};   // likewise
-    uint32_t player_class = 8;
-    int32_t squad_id = 0;
-    uint32_t add_tick = 0, enter_tick = 0;   // milliseconds of the system
-    uint32_t session_number = 0;             // drawn once
-    int32_t request3_value = 0;              // not 0: medics learn of them only when they call
+    uint8_t team = 0;                        // of who only watches: the one that they asked for; see Side
+    const char* sideReason = "";             // why it is not the one they asked for: a text, until they have entered
+    uint16_t skin = 0, sideSkins[2] = {};    // avatar codes: in use, and as chosen for each side
+    uint8_t voice = 0, sideVoices[2] = {};   // likewise
+    uint32_t playerClass = 8;
+    int32_t squadId = 0;
+    uint32_t addTick = 0, enterTick = 0;   // milliseconds of the system
+    uint32_t sessionNumber = 0;            // drawn once
+    int32_t request3Value = 0;             // not 0: medics learn of them only when they call
 
-    bool is_spectator = false;
-    uint8_t remembered_team = 0;   // for which a spectator plays the next mission; 0: they go on watching
-    bool checks_exempt = false;    // for tests, whose frames go by much faster than a client can answer
+    bool isSpectator = false;
+    uint8_t rememberedTeam = 0;   // for which a spectator plays the next mission; 0: they go on watching
+    bool checksExempt = false;    // for tests, whose frames go by much faster than a client can answer
 
     // --- in the player list
-    uint8_t fire_team_leader = NO_SLOT, fire_team_role = 0;
+    uint8_t fireTeamLeader = NO_SLOT, fireTeamRole = 0;
     uint8_t vote = NO_SLOT;
-    uint8_t list_status = 0;   // quality of the connection, 0 to 4
-    bool list_changed = false;
-    bool wants_statistics = false;           // has typed "stat"
-    uint32_t talk_time = 0, vote_time = 0;   // of the last line, and of the last vote that others read; 0: none
-    uint32_t side_switch_time = 0;           // likewise, of the last change; milliseconds
-    Ration reports, doors;                   // keys that others are told of, doors that they moved
-    Ration logged_shots;                     // of those that are refused
+    uint8_t listStatus = 0;   // quality of the connection, 0 to 4
+    bool listChanged = false;
+    bool wantsStatistics = false;          // has typed "stat"
+    uint32_t talkTime = 0, voteTime = 0;   // of the last line, and of the last vote that others read; 0: none
+    uint32_t sideSwitchTime = 0;           // likewise, of the last change; milliseconds
+    Ration reports, doors;                 // keys that others are told of, doors that they moved
+    Ration loggedShots;                    // of those that are refused
 
     // --- what their client says of itself, for the debug page; no rule reads it
-    std::array<int32_t, 4> quality_report = {};   // QualityReportRequest
+    std::array<int32_t, 4> qualityReport = {};   // QualityReportRequest
     int32_t build = 0;
 
     // --- score
     PlayerStats stats;
-    int32_t told_points = 0;         // the points that the client was last told
-    int32_t result = 0;              // server_GetSlotResult
-    int32_t score_tick = 0;          // seconds alive since the last bonus
-    uint8_t zone_bits = 0;           // bit 0 in a zone, bit t in one of team t; rebuilt once a second
-    int32_t zone_seconds = 0;        // that they have stood in zones; on the hill they decide the match
-    int32_t zone_stay_seconds = 0;   // of them since they last came into one; 0: they are in none
-    int32_t carry_seconds = 0;
-    uint32_t hurt_stamp = 0;     // milliseconds of the system
-    uint8_t hurt_by = NO_SLOT;   // the player who did it last
-    uint32_t hurt_by_time = 0;   // likewise
-    bool hurt_in_this_life = false;
-    StatsTimes slot_stats[2];   // SlotRecord; for the reports
+    int32_t toldPoints = 0;        // the points that the client was last told
+    int32_t result = 0;            // server_GetSlotResult
+    int32_t scoreTick = 0;         // seconds alive since the last bonus
+    uint8_t zoneBits = 0;          // bit 0 in a zone, bit t in one of team t; rebuilt once a second
+    int32_t zoneSeconds = 0;       // that they have stood in zones; on the hill they decide the match
+    int32_t zoneStaySeconds = 0;   // of them since they last came into one; 0: they are in none
+    int32_t carrySeconds = 0;
+    uint32_t hurtStamp = 0;     // milliseconds of the system
+    uint8_t hurtBy = NO_SLOT;   // the player who did it last
+    uint32_t hurtByTime = 0;    // likewise
+    bool hurtInThisLife = false;
+    StatsTimes slotStats[2];   // SlotRecord; for the reports
 
     // --- life
     SlotWaits waits;
-    int32_t frames_free = 0, frames_alive = 0;
-    int32_t dead_seconds = 0;
-    int32_t breath_counter = 0;   // steps of 32 frames under water
-    bool medic_requested = false;
-    bool changes_side = false;       // dies of it, which is no news
-    bool gives_up = false;           // dies by their own wish: no medic comes
-    bool respawn_in_place = false;   // revived: they come back at revive_point
-    FixedVec revive_point;
-    uint8_t entry_flags = 0;   // EntryFlag
-    FireClock fire_clock;
-    uint8_t last_aim = 0;       // AimFlag of the last shot that they reported
-    bool has_dropped = false;   // their weapon, since they died
+    int32_t framesFree = 0, framesAlive = 0;
+    int32_t deadSeconds = 0;
+    int32_t breathCounter = 0;   // steps of 32 frames under water
+    bool medicRequested = false;
+    bool changesSide = false;      // dies of it, which is no news
+    bool givesUp = false;          // dies by their own wish: no medic comes
+    bool respawnInPlace = false;   // revived: they come back at revivePoint
+    FixedVec revivePoint;
+    uint8_t entryFlags = 0;   // EntryFlag
+    FireClock fireClock;
+    uint8_t lastAim = 0;       // AimFlag of the last shot that they reported
+    bool hasDropped = false;   // their weapon, since they died
 
     // --- weapons
     std::array<WeaponSlot, WEAPON_SLOTS> weapons;
     AmmoPools ammo;
-    std::array<uint8_t, 256> armour_grades = {};   // by ammunition index: 0, 1 or 2
-    LoadoutList loadout_names = {};
-    std::string loadout_block;   // see game/settings/loadout.h
+    std::array<uint8_t, 256> armourGrades = {};   // by ammunition index: 0, 1 or 2
+    LoadoutList loadoutNames = {};
+    std::string loadoutBlock;   // see game/settings/loadout.h
 
     // --- what is sent to them
-    int16_t setup_step = 0, world_step = 0, world_cursor = 0;
-    std::vector<DcbHandle> missed_objects;   // new ones since they began to get the world
-    std::vector<Bytes> missed_actions;       // of scripts on objects since then: bodies of ScriptMessage
-    UpdateMode update_mode = UPDATE_REMOTE;
-    uint8_t update_counter = 0;
-    bool halve_budget = false;
-    int32_t last_round_stamp = 0;   // server frame of the last round that they were given; 0: none
-    int32_t ping_timer = 0;         // frames
+    int16_t setupStep = 0, worldStep = 0, worldCursor = 0;
+    std::vector<DcbHandle> missedObjects;   // new ones since they began to get the world
+    std::vector<Bytes> missedActions;       // of scripts on objects since then: bodies of ScriptMessage
+    UpdateMode updateMode = UPDATE_REMOTE;
+    uint8_t updateCounter = 0;
+    bool halveBudget = false;
+    int32_t lastRoundStamp = 0;   // server frame of the last round that they were given; 0: none
+    int32_t pingTimer = 0;        // frames
     LatencyRecord latency;
-    int32_t line_problems = 0;   // packets that failed, since the quality meter looked
-    int32_t map_timer = 0, map_cursor = 0, map_offset = 0;
+    int32_t lineProblems = 0;   // packets that failed, since the quality meter looked
+    int32_t mapTimer = 0, mapCursor = 0, mapOffset = 0;
     WatchedObject watched[4];
     SlotReplication replication;
 
     // --- checks
-    uint32_t weapon_check_key = 0, ammo_check_key = 0;
+    uint32_t weaponCheckKey = 0, ammoCheckKey = 0;
     SlotChecks checks;
-    uint32_t counter = 0;                                       // periods, see server_SendSlotCounter
-    uint32_t counter_first_time = 0, counter_period_time = 0;   // milliseconds of the system
+    uint32_t counter = 0;                                   // periods, see server_SendSlotCounter
+    uint32_t counterFirstTime = 0, counterPeriodTime = 0;   // milliseconds of the system
 
-    uint8_t Side() const { return is_spectator ? uint8_t{0} : team; }   // 0: they play for none
+    uint8_t Side() const { return isSpectator ? uint8_t{0} : team; }   // 0: they play for none
     // Not who has watched from the beginning; who is out of the game and watches the rest of it has a result.
-    bool HasPlayed() const { return !is_spectator || remembered_team; }
-    bool IsInGame() const { return in_use && state == SLOT_IN_GAME; }
+    bool HasPlayed() const { return !isSpectator || rememberedTeam; }
+    bool IsInGame() const { return inUse && state == SLOT_IN_GAME; }
     bool IsPresent() const;   // in the game, alive and to be seen
     // Tells the peer why, and closes. Never the host's own slot.
     int Disconnect(std::string_view text, int code, std::string_view reason);

@@ -31,11 +31,11 @@ static StatsTimes FreshTimes() {
     return {.start = now, .state_start = now};
 }
 
-void stats_ResetSlotRecords(ServerPlayerSlot* slot) { std::ranges::fill(slot->slot_stats, FreshTimes()); }
+void stats_ResetSlotRecords(ServerPlayerSlot* slot) { std::ranges::fill(slot->slotStats, FreshTimes()); }
 
 void stats_SetPlayerState(ServerPlayerSlot* slot, StatsState state) {
     if (!slot) return;
-    for (StatsTimes& record : slot->slot_stats) stats_SetSlotState(&record, state);
+    for (StatsTimes& record : slot->slotStats) stats_SetSlotState(&record, state);
 }
 
 void stats_SetServerState(StatsState state) {
@@ -78,9 +78,8 @@ void stats_CountRemoval(const ServerPlayerSlot& slot) {
 // --- By class and side
 
 static int ClassOf(const ServerPlayerSlot& slot) {
-    return slot.player_class >= FIRST_CLASS && slot.player_class <= 8
-               ? static_cast<int>(slot.player_class) - FIRST_CLASS
-               : ServerStats::CLASSES - 1;
+    return slot.playerClass >= FIRST_CLASS && slot.playerClass <= 8 ? static_cast<int>(slot.playerClass) - FIRST_CLASS
+                                                                    : ServerStats::CLASSES - 1;
 }
 
 static void Count(const ServerPlayerSlot& slot, int32_t ClassCounters::*counter) {
@@ -146,7 +145,7 @@ void stats_EndMission() {
     stats_Mission.country_code = country;
     stats_Mission.max_players = players;
     for (ServerPlayerSlot& slot : server_Slots()) {
-        StatsTimes& record = slot.slot_stats[RECORD_MISSION];
+        StatsTimes& record = slot.slotStats[RECORD_MISSION];
         stats_SetSlotState(&record, STATS_NONE);
         stats_SendPlayerMissionReport(slot);
         record = FreshTimes();   // or the next report would count this mission again

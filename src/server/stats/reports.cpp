@@ -133,8 +133,8 @@ void stats_SendServerMissionReport() {
 }
 
 void stats_SendSlotReport(const ServerPlayerSlot& slot) {
-    if (!IsWanted() || slot.is_host_slot || !slot.connection) return;
-    const StatsTimes& times = slot.slot_stats[RECORD_SESSION];
+    if (!IsWanted() || slot.isHostSlot || !slot.connection) return;
+    const StatsTimes& times = slot.slotStats[RECORD_SESSION];
     Report report("PLAYER");
     AddGame(&report);
     AddTimes(&report, times);
@@ -144,11 +144,11 @@ void stats_SendSlotReport(const ServerPlayerSlot& slot) {
 }
 
 void stats_SendPlayerMissionReport(const ServerPlayerSlot& slot) {
-    bool played = slot.in_use && (slot.state == SLOT_IN_GAME || slot.state == SLOT_AFTER_GAME);
-    if (!IsWanted() || !played || slot.is_host_slot || !slot.connection) return;
+    bool played = slot.inUse && (slot.state == SLOT_IN_GAME || slot.state == SLOT_AFTER_GAME);
+    if (!IsWanted() || !played || slot.isHostSlot || !slot.connection) return;
     Report report("PLAYERMISSION");
     AddGame(&report);
-    AddTimes(&report, slot.slot_stats[RECORD_MISSION]);
+    AddTimes(&report, slot.slotStats[RECORD_MISSION]);
     report.Text("MISSIONFILENAME", stats_Mission.mission_file);
     AddPlayer(&report, slot.connection->info, stats_Mission.country_code);
     report.Send();

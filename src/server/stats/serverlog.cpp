@@ -67,7 +67,7 @@ void server_LogEvent(std::string_view text) {
 }
 
 void server_LogPlayer(const ServerPlayerSlot& slot, std::string_view what) {
-    if (!slot.connection || slot.is_host_slot) return;
+    if (!slot.connection || slot.isHostSlot) return;
     std::string address = VexaNet::AddrToText(slot.connection->address);
     server_LogEvent("Player " + slot.name + "(" + address + ") " + std::string(what));
 }

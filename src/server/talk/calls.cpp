@@ -116,7 +116,7 @@ void server_OnRadio(ServerPlayerSlot* slot, const RadioRequest& call) {
     RadioCallMessage notice{call.code, dcb_GetIndex(POOL_PEOPLE, caller), server_FindLocation(caller)};
     const RadioMessage* message = overlay_FindRadioMessage(call.code, caller);
     for (const ServerPlayerSlot& other : server_Slots()) {
-        bool hears = other.player && (other.is_spectator || AreComrades(other.player, caller));
+        bool hears = other.player && (other.isSpectator || AreComrades(other.player, caller));
         if (!other.IsInGame() || !hears) continue;
         if (&other == slot || !message || IsMeant(*message, other.player, caller))
             net_Send(Relayed(ToSlot(&other)), notice);
@@ -146,9 +146,9 @@ void server_OnMedicCall(ServerPlayerSlot* slot, const MedicRequest&) {
     Recipients medics = ToMedics(slot->team);
     medics.word |= TARGET_NOT_SLOT;
     medics.slot = slot;
-    if (slot->request3_value && !slot->medic_requested)
+    if (slot->request3Value && !slot->medicRequested)
         net_Send(Relayed(medics), WoundedMessage{dcb_HandleOf(wounded), slot->waits.medic});
-    slot->medic_requested = true;
+    slot->medicRequested = true;
 
     TextMessage cry{CHANNEL_TEAM, slot->number, txt_Fill(text_GetGameString("Server", "STRSRV_MEDREQ"), {slot->name})};
     net_Send(Relayed(medics), cry);

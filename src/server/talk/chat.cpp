@@ -19,18 +19,18 @@ static constexpr int REPORTS_MOST = 3;          // a second; keys are pressed fa
 static constexpr int EARSHOT = 100;             // metres
 
 bool server_IsListening(const ServerPlayerSlot& slot) {
-    return slot.in_use && slot.connection && slot.connection->state >= JOIN_IN_GAME;
+    return slot.inUse && slot.connection && slot.connection->state >= JOIN_IN_GAME;
 }
 
 bool server_MayTalk(ServerPlayerSlot* slot) {
     uint32_t now = std::max(time_TickMs(), 1u);
-    if (slot->talk_time && now - slot->talk_time < LINE_PERIOD) return false;
-    slot->talk_time = now;
+    if (slot->talkTime && now - slot->talkTime < LINE_PERIOD) return false;
+    slot->talkTime = now;
     return true;
 }
 
 // Also those who watch.
-static bool HearsTeam(const ServerPlayerSlot& slot, int team) { return slot.team == team || slot.is_spectator; }
+static bool HearsTeam(const ServerPlayerSlot& slot, int team) { return slot.team == team || slot.isSpectator; }
 
 static bool Hears(const ServerPlayerSlot& slot, const ServerPlayerSlot& speaker, int channel) {
     if (!server_IsListening(slot)) return false;
@@ -44,7 +44,7 @@ static bool Hears(const ServerPlayerSlot& slot, const ServerPlayerSlot& speaker,
     case CHANNEL_VEHICLE:
         return slot.connection->state == JOIN_IN_GAME && server_ShareVehicle(slot.player, speaker.player);
     case CHANNEL_SQUAD:
-        return speaker.squad_id && slot.squad_id == speaker.squad_id && HearsTeam(slot, speaker.team);
+        return speaker.squadId && slot.squadId == speaker.squadId && HearsTeam(slot, speaker.team);
     case CHANNEL_NEAR:
         return server_AreNear(slot.player, speaker.player, EARSHOT);
     }
@@ -53,7 +53,7 @@ static bool Hears(const ServerPlayerSlot& slot, const ServerPlayerSlot& speaker,
 
 static std::string BuildLine(const ServerPlayerSlot& speaker, const TextRequest& said) {
     std::string line = speaker.name;
-    if (speaker.squad_id && speaker.connection && !speaker.connection->squad_tag.empty())
+    if (speaker.squadId && speaker.connection && !speaker.connection->squad_tag.empty())
         line += ' ' + speaker.connection->squad_tag;
     int place = said.channel == CHANNEL_TEAM ? server_FindLocation(speaker.player) : -1;
     if (place >= 0) line += ":[" + std::string(mission_LocationNames[place]) + ']';
@@ -64,7 +64,7 @@ void server_OnChat(ServerPlayerSlot* speaker, const TextRequest& request) {
     TextRequest said = request;
     said.text.resize(std::min(said.text.size(), LINE_MOST));
     bool known = said.channel >= 0 && said.channel <= CHANNEL_LOG;
-    if (!known || said.text.empty() || (speaker->is_spectator && !game_Session.game_over)) return;
+    if (!known || said.text.empty() || (speaker->isSpectator && !game_Session.game_over)) return;
     bool isReport = said.channel == CHANNEL_COMMAND;   // their program sends it by itself
     if (isReport ? !speaker->reports.Take(REPORTS_MOST) : !server_MayTalk(speaker)) return;
 

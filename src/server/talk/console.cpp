@@ -32,8 +32,8 @@ static void ToggleNetLog(ServerPlayerSlot* slot) {
 static void ToggleStatistics(ServerPlayerSlot* slot) {
     if (!slot) slot = server_GetHostSlot();
     if (!slot) return;
-    slot->wants_statistics = !slot->wants_statistics;
-    if (slot->wants_statistics)
+    slot->wantsStatistics = !slot->wantsStatistics;
+    if (slot->wantsStatistics)
         server_SendStatistics(*slot);
     else
         net_Send(ToPlayer(slot), StatisticsEndMessage{});
@@ -45,7 +45,7 @@ bool server_ClientTextCommand(std::string_view text, ServerPlayerSlot* slot) {
         ToggleStatistics(slot);
         return true;
     }
-    if (!name_Same(word, "NETLOG") || (slot && !slot->is_host_slot)) return false;
+    if (!name_Same(word, "NETLOG") || (slot && !slot->isHostSlot)) return false;
     ToggleNetLog(slot);
     return true;
 }

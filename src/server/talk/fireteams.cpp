@@ -17,7 +17,7 @@ static bool MayCall(ServerPlayerSlot* slot) {
 // --- Membership
 
 static bool IsMemberOf(const ServerPlayerSlot& slot, const ServerPlayerSlot& leader) {
-    return slot.in_use && slot.fire_team_leader == leader.number && &slot != &leader;
+    return slot.inUse && slot.fireTeamLeader == leader.number && &slot != &leader;
 }
 
 // A mate of their side who is in the game; null for any other number.
@@ -29,20 +29,20 @@ static ServerPlayerSlot* FindMate(const ServerPlayerSlot& slot, int number) {
 static bool Follows(const ServerPlayerSlot* slot, const ServerPlayerSlot* leader) {
     for (size_t steps = 0; slot && steps < server_Slots().size(); ++steps) {
         if (slot == leader) return true;
-        slot = server_GetSlot(slot->fire_team_leader);
+        slot = server_GetSlot(slot->fireTeamLeader);
     }
     return false;
 }
 
 void server_OnFireTeam(ServerPlayerSlot* slot, const FireTeamRequest& request) {
     if (request.leader == NOBODY || request.leader == slot->number) {
-        if (slot->fire_team_leader != NO_SLOT) server_LeaveFireTeam(slot);
+        if (slot->fireTeamLeader != NO_SLOT) server_LeaveFireTeam(slot);
         return;
     }
     const ServerPlayerSlot* leader = FindMate(*slot, request.leader);
-    if (!leader || slot->fire_team_leader == leader->number || Follows(leader, slot) || !MayCall(slot)) return;
-    slot->fire_team_leader = static_cast<uint8_t>(leader->number);
-    slot->fire_team_role = 0;
+    if (!leader || slot->fireTeamLeader == leader->number || Follows(leader, slot) || !MayCall(slot)) return;
+    slot->fireTeamLeader = static_cast<uint8_t>(leader->number);
+    slot->fireTeamRole = 0;
     net_Send(Relayed(ToTeam(slot->team)), FireTeamMessage{leader->number, slot->number});
 }
 
@@ -55,8 +55,8 @@ void server_OnAssign(ServerPlayerSlot* slot, const AssignRequest& request) {
     if (request.fire_team > FIRE_TEAMS) return;
     for (uint8_t number : request.members) {
         ServerPlayerSlot* member = server_GetSlot(number);
-        if (!member || !IsMemberOf(*member, *slot) || member->fire_team_role == request.fire_team) continue;
-        member->fire_team_role = static_cast<uint8_t>(request.fire_team);
+        if (!member || !IsMemberOf(*member, *slot) || member->fireTeamRole == request.fire_team) continue;
+        member->fireTeamRole = static_cast<uint8_t>(request.fire_team);
         net_Send(Relayed(ToTeam(slot->team)), AssignMessage{number, request.fire_team});
     }
 }

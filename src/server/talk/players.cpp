@@ -30,9 +30,9 @@ static void Die(ServerPlayerSlot* slot, int wait) {
     player->killer = server_FindRecentAttacker(*slot);
     player->last_attacker = nullptr;
     player->health = 0;
-    slot->gives_up = true;
+    slot->givesUp = true;
     if (player->on_event) player->on_event(player, EVENT_THINK, 0);
-    slot->gives_up = false;
+    slot->givesUp = false;
     slot->waits.respawn = slot->waits.spawn_point = wait;
 }
 
@@ -42,16 +42,16 @@ void server_OnSuicide(ServerPlayerSlot* slot, const SuicideRequest&) {
 }
 
 static void LoseLife(ServerPlayerSlot* slot) {
-    slot->changes_side = true;
+    slot->changesSide = true;
     if (!(slot->player->flags & DCB_DEAD)) Die(slot, game_Match.changeteamdelay);
-    slot->changes_side = false;
+    slot->changesSide = false;
     slot->waits.respawn = slot->waits.spawn_point = game_Match.changeteamdelay;
 }
 
 // It costs a life and, on the new side, the points of "changeteampenalty". Who has yet to come in pays nothing: it may
 // be their only life.
 static void ChangeSides(ServerPlayerSlot* slot, int team) {
-    bool pays = (slot->player->flags & DCB_DEAD) || !(slot->entry_flags & ENTRY_CHOOSING);
+    bool pays = (slot->player->flags & DCB_DEAD) || !(slot->entryFlags & ENTRY_CHOOSING);
     if (pays) LoseLife(slot);
     server_SetPlayerTeam(slot->player, team);   // their points begin anew
     if (pays) stats_AddEvent(&slot->stats, STAT_POINTS, -game_Match.changeteampenalty, CREDIT_OWN);
@@ -69,20 +69,20 @@ void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest&) {
     uint32_t now = std::max(time_TickMs(), 1u);
     uint32_t period =
         static_cast<uint32_t>(std::max(game_Match.changeteaminterval, 1)) * 1000;   // everybody hears of it
-    uint32_t since = now - slot->side_switch_time;
+    uint32_t since = now - slot->sideSwitchTime;
     bool hasSides = gametype_HasSides(game_Start.game_type);
     bool allowed = hasSides && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM);
     if (!allowed) return Refuse(slot, "SIDE_DEALT");
-    if (slot->side_switch_time && since < period)
+    if (slot->sideSwitchTime && since < period)
         return Refuse(slot, "SIDE_TOO_SOON", static_cast<int>((period - since) / 1000) + 1);
     int from = slot->team, to = from == 2 ? 1 : 2;
     if (from != 1 && from != 2) {
-        slot->side_switch_time = now;
+        slot->sideSwitchTime = now;
         return;
     }
     if (!server_MayPlayFor(*slot, to)) return Refuse(slot, "SIDE_GUARDED");
     if (!IsBalanceKept(from, to)) return Refuse(slot, "SIDE_FULL");
-    slot->side_switch_time = now;
+    slot->sideSwitchTime = now;
     ChangeSides(slot, to);
     server_BroadcastText(server_DescribeNewSide(slot->name, to));
 }
@@ -117,7 +117,7 @@ static int VotesNeeded() {
 void server_EvaluateVotes() {
     if (CountVoters() < game_Match.votenumplayersreq) return;
     for (ServerPlayerSlot& accused : server_Slots()) {
-        if (!accused.in_use || accused.is_host_slot || CountVotes(accused) < VotesNeeded()) continue;
+        if (!accused.inUse || accused.isHostSlot || CountVotes(accused) < VotesNeeded()) continue;
         server_ForgetVotes(accused.number);
         server_PuntSlot(&accused, PUNT_VOTED_OFF, "", "VOTEDOFF");
         server_BroadcastText(txt_Fill(text_GetGameString("Server", "VOTED_OUT"), {text_Literal(accused.name)}));
@@ -129,8 +129,8 @@ static void AnnounceVote(ServerPlayerSlot* slot, const ServerPlayerSlot& against
     static constexpr uint32_t PERIOD = 10000;   // milliseconds
     uint32_t now = std::max(time_TickMs(), 1u);
     if (CountVoters() < game_Match.votenumplayersreq) return Refuse(slot, "VOTE_TOO_FEW", game_Match.votenumplayersreq);
-    if (slot->vote_time && now - slot->vote_time < PERIOD) return;
-    slot->vote_time = now;
+    if (slot->voteTime && now - slot->voteTime < PERIOD) return;
+    slot->voteTime = now;
     server_BroadcastText(
         txt_Fill(text_GetGameString("Server", "VOTE"),
                  {text_Literal(slot->name), text_Literal(against.name), CountVotes(against), VotesNeeded()}));
@@ -139,9 +139,9 @@ static void AnnounceVote(ServerPlayerSlot* slot, const ServerPlayerSlot& against
 void server_OnVote(ServerPlayerSlot* slot, const VoteRequest& vote) {
     if (vote.slot == NOBODY) slot->vote = NO_SLOT;   // they have thought better of it
     const ServerPlayerSlot* against = server_GetSlot(vote.slot);
-    if (!against || !against->in_use || against == slot || slot->vote == vote.slot) return;
+    if (!against || !against->inUse || against == slot || slot->vote == vote.slot) return;
     if (!game_Match.puntvote) return Refuse(slot, "VOTE_OFF");
-    if (against->is_host_slot) return Refuse(slot, "VOTE_HOST");
+    if (against->isHostSlot) return Refuse(slot, "VOTE_HOST");
     slot->vote = static_cast<uint8_t>(vote.slot);
     AnnounceVote(slot, *against);
     server_EvaluateVotes();
@@ -159,10 +159,10 @@ void server_OnNextSquad(ServerPlayerSlot* slot, const NextSquadRequest& request)
 
 void server_OnListQuality(ServerPlayerSlot* slot, const QualityRequest& report) {
     auto level = static_cast<uint8_t>(std::min<int>(report.level, QUALITY_MOST));
-    slot->list_changed |= slot->list_status != level;
-    slot->list_status = level;
+    slot->listChanged |= slot->listStatus != level;
+    slot->listStatus = level;
 }
 
 void server_OnQualityReport(ServerPlayerSlot* slot, const QualityReportRequest& report) {
-    slot->quality_report = report.values;
+    slot->qualityReport = report.values;
 }

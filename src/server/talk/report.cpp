@@ -16,7 +16,7 @@ static GameOverReport::Player DescribePlayer(const ServerPlayerSlot& slot, std::
     GameOverReport::Player player{.slot = slot.number,
                                   .name = slot.name,
                                   .squad_tag = slot.connection ? slot.connection->squad_tag : "",
-                                  .team = slot.remembered_team ? slot.remembered_team : slot.team,
+                                  .team = slot.rememberedTeam ? slot.rememberedTeam : slot.team,
                                   .state = slot.player->state_byte,
                                   .result = slot.result,
                                   .points = counter(STAT_POINTS),
@@ -26,7 +26,7 @@ static GameOverReport::Player DescribePlayer(const ServerPlayerSlot& slot, std::
                                   .flags_saved = counter(STAT_FLAGS_SAVED),
                                   .shots_per_kill = kills ? counter(STAT_SHOTS) / kills : -1};
     for (const ScoreColumn& column : columns)
-        player.values.push_back(column.id == FIELD_SECONDS_IN_ZONE ? slot.zone_seconds
+        player.values.push_back(column.id == FIELD_SECONDS_IN_ZONE ? slot.zoneSeconds
                                                                    : stats_GetFieldValue(&slot.stats, column.id));
     return player;
 }

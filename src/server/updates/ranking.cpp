@@ -178,10 +178,10 @@ static int32_t Rate(ServerPlayerSlot* slot, const Viewer& from, const Candidate&
     if (view.distance >= NEAR && forced < 0 && age <= FORGOTTEN) return -1;
     if (!MaySee(from, view))
         told.visible[index] = false;
-    else if ((index + slot->update_counter) % SIGHT_TURNS == 0)
+    else if ((index + slot->updateCounter) % SIGHT_TURNS == 0)
         told.visible[index] = Sees(from, at.object);
-    int score = Score(from, at, view, told.visible[index]) + 3 * std::abs(told.sent_motion[index] - at.motion) +
-                2 * Difference(at.heading, told.sent_heading[index]);
+    int score = Score(from, at, view, told.visible[index]) + 3 * std::abs(told.sentMotion[index] - at.motion) +
+                2 * Difference(at.heading, told.sentHeading[index]);
     if (at.hidden) score /= 16;
     score = std::max({score, forced, 0});
     if (at.object == slot->player) score += 1000;
@@ -228,6 +228,6 @@ void server_NoteSent(ServerPlayerSlot* slot, const DCB* object) {
     way.z /= 2;
     SlotReplication& told = slot->replication;
     told.age[index] = 0;
-    told.sent_heading[index] = static_cast<uint8_t>(static_cast<uint32_t>(object->pose.yaw + 0x800000) >> 24);
-    told.sent_motion[index] = static_cast<uint8_t>(std::min(math_Length(way) >> 6, 255));
+    told.sentHeading[index] = static_cast<uint8_t>(static_cast<uint32_t>(object->pose.yaw + 0x800000) >> 24);
+    told.sentMotion[index] = static_cast<uint8_t>(std::min(math_Length(way) >> 6, 255));
 }

@@ -36,16 +36,16 @@ static uint16_t Rounded(Angle angle) { return static_cast<uint16_t>(static_cast<
 static void SettleVisibility(ServerPlayerSlot* slot) {
     PersonDcb* player = slot->player;
     player->flags &= ~DCB_HIDDEN;
-    if (slot->is_spectator) server_HideSpectator(player);
-    if (slot->entry_flags & ENTRY_CHOOSING) player->flags |= DCB_HIDDEN;
+    if (slot->isSpectator) server_HideSpectator(player);
+    if (slot->entryFlags & ENTRY_CHOOSING) player->flags |= DCB_HIDDEN;
 }
 
 // --- The head
 
 static uint8_t TakeFlags(ServerPlayerSlot* slot) {
     uint8_t flags = 0;
-    if (slot->is_spectator) flags |= WorldUpdateMessage::SPECTATOR;
-    if (slot->entry_flags & ENTRY_CHOOSING) flags |= WorldUpdateMessage::CHOOSING;
+    if (slot->isSpectator) flags |= WorldUpdateMessage::SPECTATOR;
+    if (slot->entryFlags & ENTRY_CHOOSING) flags |= WorldUpdateMessage::CHOOSING;
     if (slot->player->flags2 & DCB2_SCORED_HIT) flags |= WorldUpdateMessage::SCORED_HIT;
     slot->player->flags2 &= ~DCB2_SCORED_HIT;
     return flags;
@@ -64,7 +64,7 @@ static void AddWaits(const ServerPlayerSlot& slot, WorldUpdateMessage* update) {
     update->medic = dead ? ToByte(slot.waits.medic) : 0;
     update->spawn_point = ToByte(slot.waits.spawn_point);
     update->armory = ToByte(slot.waits.armory);
-    update->breath = ToByte(slot.breath_counter);
+    update->breath = ToByte(slot.breathCounter);
     update->seat = SeatTimer(slot.player);
     update->zone_mask = server_Zones.TeamZoneMask(slot.team);
 }
@@ -173,21 +173,21 @@ static void ForgetDeletedWatched(ServerPlayerSlot* slot) {
 }
 
 static size_t TakeBudget(ServerPlayerSlot* slot) {
-    bool halved = std::exchange(slot->halve_budget, false) || slot->connection->np->Silence() > SILENCE_MS;
+    bool halved = std::exchange(slot->halveBudget, false) || slot->connection->np->Silence() > SILENCE_MS;
     return static_cast<size_t>(halved ? server_State.update_budget / 2 : server_State.update_budget);
 }
 
 void server_SendWorldUpdate(ServerPlayerSlot* slot, bool isFirst) {
     if (!slot->connection || !slot->player) return;
     PersonDcb* player = slot->player;
-    bool forHost = slot->is_host_slot;
+    bool forHost = slot->isHostSlot;
     bool leavesNow = forHost || !slot->connection->np || slot->connection->np->SendHoldoff() <= 0;
     if (!leavesNow && !isFirst) return;
     SettleVisibility(slot);
     net_WorldOrigin = player->pose.position + player->eye_offset;
     WorldUpdateMessage update{.origin = net_WorldOrigin,
                               .flags = TakeFlags(slot),
-                              .counter = ++slot->update_counter,
+                              .counter = ++slot->updateCounter,
                               .for_host = forHost,
                               .cooperative = (game_Start.game_type & GAMETYPE_BIT_COOP) != 0};
     if (update.BlockHere() == WorldUpdateMessage::WAITS) AddWaits(*slot, &update);

@@ -376,7 +376,7 @@ TEST(Arms, AGunStaysInHandAsLongAsOneSitsAtIt) {
     firesAfter("the key of the same seat");
 
     ServerPlayerSlot* slot = server_FindSlotByDcb(game.player);
-    slot->loadout_block = loadout_Pack({{"WPN_SHOTGUN", {30, 30}}});
+    slot->loadoutBlock = loadout_Pack({{"WPN_SHOTGUN", {30, 30}}});
     server_RearmSlot(slot);
     server_SendLoadout(slot);
     firesAfter("other weapons");

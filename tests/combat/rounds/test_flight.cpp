@@ -185,7 +185,7 @@ TEST_F(Rounds, TheKindOfRoundsInALoadoutPiercesMoreOrHurtsMore) {
     chest.last_part = 0;
     auto damage = [&](uint8_t kind) {
         auto round = static_cast<uint8_t>(ammo_FindByName("RIFLE_556"));
-        server_FindSlotByDcb(game.player)->armour_grades[round] = kind;
+        server_FindSlotByDcb(game.player)->armourGrades[round] = kind;
         return rounds_ComputeHitDamage(IntoTheSky("RIFLE_556"), Ammo("RIFLE_556"), game.player, man, chest);
     };
     EXPECT_LT(damage(1), damage(0));

@@ -76,7 +76,7 @@ TEST_F(Scores, KillsOfEveryKind) {
     red->player->carried = Make(4093);
     red->player->flags2 |= DCB2_HEAD_SHOT;
     blue->player->control = CONTROL_PRONE;
-    blue->zone_bits = 1 | 1 << 2;
+    blue->zoneBits = 1 | 1 << 2;
     kill(red->player);
     EXPECT_EQ(Count(blue, STAT_POINTS), 5 + 5 + 5);
     EXPECT_EQ(TeamCount(1, STAT_POINTS), 15);
@@ -90,7 +90,7 @@ TEST_F(Scores, KillsOfEveryKind) {
         EXPECT_EQ(Count(blue, once), 1) << once;
     EXPECT_EQ(Count(blue, STAT_ME_IN_MY_ZONE_KILLS) + Count(blue, STAT_THEM_IN_ZONE_KILLS), 0);
 
-    red->is_spectator = true;
+    red->isSpectator = true;
     kill(red->player);
     EXPECT_EQ(Count(blue, STAT_ENEMY_KILLS), 1);
     EXPECT_EQ(score_AddEvent(GAMETYPE_CTF, blue->player, SCORE_RESPAWN), -1);
@@ -119,8 +119,8 @@ TEST_F(Scores, EachDeedHasItsPointsAndAFlagCountsForWhoBroughtIt) {
 
 TEST_F(Scores, LeadersGetTheirShare) {
     ServerPlayerSlot *chief = Join(1), *leader = Join(1), *soldier = Join(1);
-    soldier->fire_team_leader = static_cast<uint8_t>(leader->number);
-    leader->fire_team_leader = static_cast<uint8_t>(chief->number);
+    soldier->fireTeamLeader = static_cast<uint8_t>(leader->number);
+    leader->fireTeamLeader = static_cast<uint8_t>(chief->number);
     score_AddEvent(GAMETYPE_TDM, leader->player, SCORE_SHOT, nullptr, 1000);   // the record has its owner now
     score_AddEvent(GAMETYPE_TDM, soldier->player, SCORE_TAKEOVER);
     EXPECT_EQ(Count(soldier, STAT_POINTS), 12);

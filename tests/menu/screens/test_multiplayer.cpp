@@ -218,7 +218,7 @@ TEST(CommandLine, WhoJoinsWithoutANameIsAskedForOne) {
     PartyMember& host = party.Host({.mission = "arena_dm.bms", .arguments = {"/SERVEONLY"}});
     auto joinedAs = [&](const char* name) {
         auto isThere = [](std::string wanted) {
-            return std::ranges::any_of(server_Slots(), [&](const auto& s) { return s.in_use && s.name == wanted; });
+            return std::ranges::any_of(server_Slots(), [&](const auto& s) { return s.inUse && s.name == wanted; });
         };
         return party.Until([&] { return host.Ask(isThere, std::string(name)); }, 10);
     };
@@ -436,7 +436,7 @@ TEST(LanScreen, AGuestChoosesASideOrOnlyWatches) {
 
     auto slotOf = [](std::string name) {
         for (const ServerPlayerSlot& slot : server_Slots())
-            if (slot.in_use && slot.name == name) return slot.is_spectator ? -1 : static_cast<int>(slot.team);
+            if (slot.inUse && slot.name == name) return slot.isSpectator ? -1 : static_cast<int>(slot.team);
         return -2;
     };
     auto isThere = [&](const char* name) { return host.Ask(slotOf, std::string(name)) != -2; };
@@ -500,7 +500,7 @@ TEST(LanList, FindsTwoGamesOnTheNetworkAndJoinsOne) {
     Press(guest, "LANJOIN");
     auto countGuests = [] {
         return static_cast<int>(std::ranges::count_if(
-            server_Slots(), [](const ServerPlayerSlot& slot) { return slot.in_use && !slot.is_host_slot; }));
+            server_Slots(), [](const ServerPlayerSlot& slot) { return slot.inUse && !slot.isHostSlot; }));
     };
     EXPECT_TRUE(party.Until([&] { return larks.Ask(countGuests) == 1; })) << guest.Log();
 }

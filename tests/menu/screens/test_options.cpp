@@ -188,7 +188,7 @@ TEST_F(Options, ForwardIsBoundAnewInAMissionAndWalksAtOnce) {
     program.Tick(2);
     ASSERT_EQ(program.Screen(), "");
     EXPECT_FALSE(game_IsPaused());
-    EXPECT_EQ(server_FindSlotByDcb(player_Local)->request3_value, 1) << "the host knows";
+    EXPECT_EQ(server_FindSlotByDcb(player_Local)->request3Value, 1) << "the host knows";
 
     FixedVec from = player_Local->pose.position;
     key_OnKey({.code = 'S', .down = true});

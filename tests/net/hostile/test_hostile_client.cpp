@@ -53,8 +53,8 @@ protected:
         return host.Ask([] {
             const ServerPlayerSlot* slot = server_FindSlotByNameOrNumber("Vic");
             if (!slot || !slot->player) return Belongings{};
-            Belongings has{slot->state, slot->player->health,    0, slot->fire_team_leader,
-                           slot->team,  slot->player->mount_kind};
+            Belongings has{slot->state,          slot->player->health, 0,
+                           slot->fireTeamLeader, slot->team,           slot->player->mount_kind};
             for (const WeaponSlot& held : slot->weapons) has.weapons += held.weapon != nullptr;
             return has;
         });

@@ -126,7 +126,7 @@ TEST_F(Together, ADroppedWeaponGoesWhenTheHostSays) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     host->Ask(
         [](DcbHandle who) {
-            server_Slots()[1].has_dropped = true;   // what their program drops by itself does not count
+            server_Slots()[1].hasDropped = true;   // what their program drops by itself does not count
             dcb_FromHandle(who)->health = 0;
             dcb_FromHandle(who)->on_event(dcb_FromHandle(who), EVENT_THINK, 0);
         },
@@ -134,7 +134,7 @@ TEST_F(Together, ADroppedWeaponGoesWhenTheHostSays) {
     party.Tick(31);
     int weapon = host->Ask([]() -> int {
         ServerPlayerSlot& slot = server_Slots()[1];
-        slot.has_dropped = false;
+        slot.hasDropped = false;
         for (const WeaponSlot& held : slot.weapons)
             if (held.weapon && held.weapon->pickup_type) return wpn_IndexOfDef(held.weapon);
         return WEAPON_NONE;

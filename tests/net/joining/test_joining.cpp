@@ -72,7 +72,7 @@ protected:
             sent.push_back({id, Bytes(body.begin(), body.end())});
         };
         ServerPlayerSlot* slot = server_GetHostSlot();
-        slot->world_step = slot->world_cursor = 0;
+        slot->worldStep = slot->worldCursor = 0;
         slot->state = SLOT_WORLD;
         for (int i = 0; i < 2000 && slot->state == SLOT_WORLD; ++i) {
             server_WorldStep(slot);

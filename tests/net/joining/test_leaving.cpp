@@ -41,8 +41,8 @@ TEST_F(Leaving, ASilentGuestLosesTheSlotAtTheTimeout) {
     ASSERT_TRUE(party.Until([&] { return host.Ask(carries); }, 5));
     guest.Kill();
     party.Tick(100 * 62);
-    EXPECT_TRUE(host.Ask([] { return server_Slots()[1].in_use; }));
-    EXPECT_TRUE(party.Until([&] { return host.Ask([] { return !server_Slots()[1].in_use; }); }, 30));
+    EXPECT_TRUE(host.Ask([] { return server_Slots()[1].inUse; }));
+    EXPECT_TRUE(party.Until([&] { return host.Ask([] { return !server_Slots()[1].inUse; }); }, 30));
     EXPECT_TRUE(host.Ask([] { return !FindFlag(1)->carrier && !FindFlag(2)->carrier; }));
     EXPECT_EQ(host.State(), "Game Loop");
 }
@@ -51,8 +51,8 @@ TEST_F(Leaving, WhoIsSentAwayButStaysLosesTheSlotAllTheSame) {
     guest.Kill();   // who does not even hear it
     host.Ask([] { server_Slots()[1].Disconnect("", PUNT_BANNED, ""); });
     party.Tick(3 * 62);
-    EXPECT_TRUE(host.Ask([] { return server_Slots()[1].in_use; }));
-    EXPECT_TRUE(party.Until([&] { return host.Ask([] { return !server_Slots()[1].in_use; }); }, 5));
+    EXPECT_TRUE(host.Ask([] { return server_Slots()[1].inUse; }));
+    EXPECT_TRUE(party.Until([&] { return host.Ask([] { return !server_Slots()[1].inUse; }); }, 5));
 }
 
 // At once: there is no world without it.

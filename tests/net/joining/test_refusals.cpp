@@ -62,7 +62,7 @@ TEST_P(Refusals, TheyReadWhy) {
     refusal.act(party, guest);
     EXPECT_TRUE(party.Until([&] { return !ReadMessage(guest).empty(); }, 240)) << guest.State() << guest.Log();
     EXPECT_EQ(ReadMessage(guest), refusal.text);
-    EXPECT_FALSE(host.Ask([] { return server_GetSlot(1) && server_GetSlot(1)->in_use; }));
+    EXPECT_FALSE(host.Ask([] { return server_GetSlot(1) && server_GetSlot(1)->inUse; }));
 }
 
 // The label is too long for any name, so nobody is asked.

@@ -40,7 +40,7 @@ protected:
 
     static ServerPlayerSlot* Join(int team) {
         ServerPlayerSlot* slot = server_FindFreeSlot();
-        slot->in_use = true;
+        slot->inUse = true;
         slot->state = SLOT_IN_GAME;
         slot->team = static_cast<uint8_t>(team);
         slot->player = dcb_AsPerson(Make(5000));

@@ -35,7 +35,7 @@ TEST_F(Endings, ByRuleOrByTime) {
         {"kills", GAMETYPE_DM, [] { player->stats.counters[STAT_ENEMY_KILLS] = 5; }, LONG, true, 0},
         {"time", GAMETYPE_DM, nothing, 0, true, 0},
         {"no time limit", GAMETYPE_DM, nothing, NO_TIME_LIMIT, false, 0},
-        {"the hill", GAMETYPE_KOTH, [] { player->zone_seconds = 60; }, LONG, true, 0},
+        {"the hill", GAMETYPE_KOTH, [] { player->zoneSeconds = 60; }, LONG, true, 0},
         {"captures", GAMETYPE_FM, [] { player->stats.counters[STAT_FLAGS_CAPTURED] = 3; }, LONG, true, 0},
 
         {"kills of a side", GAMETYPE_TDM, [] { Score(2, STAT_ENEMY_KILLS, 5); }, LONG, true, 2},
@@ -61,7 +61,7 @@ TEST_F(Endings, ByRuleOrByTime) {
         game_Match.max_kills = 5, game_Match.max_score = 3, game_Match.kothlimit = 1;
         server_ResetTeamRecords();
         player->stats.counters = {};
-        player->zone_seconds = 0;
+        player->zoneSeconds = 0;
         for (int team : {1, 2}) server_State.team_flags[team] = server_State.team_targets[team] = 2;
         game_Session.time_left = c.timeLeft;
         c.play();
@@ -99,7 +99,7 @@ TEST_F(Endings, NewSidesAreBalancedAndOldOnesWhereTheHostWantsIt) {
         server_State.last_game_type = lastType;
         game_Match.autobalance = autobalance;
         for (int i = 0; i < 6; ++i)
-            slots[i]->team = static_cast<uint8_t>(i == 0 ? first : 1), slots[i]->add_tick = static_cast<uint32_t>(i);
+            slots[i]->team = static_cast<uint8_t>(i == 0 ? first : 1), slots[i]->addTick = static_cast<uint32_t>(i);
         server_BalanceSides();
         std::string sides;
         for (const ServerPlayerSlot* slot : slots) sides += std::to_string(slot->team);
@@ -112,10 +112,10 @@ TEST_F(Endings, NewSidesAreBalancedAndOldOnesWhereTheHostWantsIt) {
     first = 1;
     EXPECT_EQ(deal(GAMETYPE_CTF, false), "111222") << "there was nobody left to play against";
     first = 2;
-    slots[5]->is_host_slot = true;   // of a dedicated server: nobody plays there, nor counts
-    slots[5]->update_mode = UPDATE_HOST_ONLY;
+    slots[5]->isHostSlot = true;   // of a dedicated server: nobody plays there, nor counts
+    slots[5]->updateMode = UPDATE_HOST_ONLY;
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211121");
-    slots[4]->is_spectator = true;   // nor who watches
+    slots[4]->isSpectator = true;   // nor who watches
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211211");
     game_Start.game_type = GAMETYPE_DM;
     EXPECT_EQ(deal(GAMETYPE_CTF, true), "211111");
@@ -125,11 +125,11 @@ TEST_F(Endings, NewSidesAreBalancedAndOldOnesWhereTheHostWantsIt) {
 TEST_F(Endings, NobodyFollowsAnEnemyIntoTheNextMatch) {
     ServerPlayerSlot *leader = Join(1), *mate = Join(1), *moved = Join(1);
     auto follow = [&](GameType next) {
-        for (ServerPlayerSlot* slot : {mate, moved}) slot->fire_team_leader = static_cast<uint8_t>(leader->number);
+        for (ServerPlayerSlot* slot : {mate, moved}) slot->fireTeamLeader = static_cast<uint8_t>(leader->number);
         moved->team = 2;
         game_Start.game_type = next;
         server_PartFireTeams();
-        return std::pair(mate->fire_team_leader != NO_SLOT, moved->fire_team_leader != NO_SLOT);
+        return std::pair(mate->fireTeamLeader != NO_SLOT, moved->fireTeamLeader != NO_SLOT);
     };
     EXPECT_EQ(follow(GAMETYPE_TDM), std::pair(true, false));
     EXPECT_EQ(follow(GAMETYPE_DM), std::pair(false, false));

@@ -23,7 +23,7 @@ struct Guest {
         if (!RunUntil([&] { return line->connected && net_Peers().size() > before; }, program, host)) return nullptr;
         peer = net_GetPeer(net_Peers().back().np);
         slot = server_NewSlotForPeer(peer);
-        if (slot) slot->checks_exempt = true;   // frames go by much faster than its answers
+        if (slot) slot->checksExempt = true;   // frames go by much faster than its answers
         return slot;
     }
     void EnterGame() {

@@ -103,7 +103,7 @@ int rounds_ComputeHitDamage(Round* round, const AmmoDef& ammo, const DCB* owner,
     // The kind of round that the player chose: 1 pierces armour and does less harm, 2 the other way round.
     static constexpr int GRADE_TENTHS[] = {10, 9, 11};
     const ServerPlayerSlot* slot = owner ? server_FindSlotByDcb(owner) : nullptr;
-    int grade = slot ? slot->armour_grades[static_cast<uint8_t>(round->ammo)] : 0;
+    int grade = slot ? slot->armourGrades[static_cast<uint8_t>(round->ammo)] : 0;
     if (grade != 1 && grade != 2) grade = 0;
     bool armoured = zone.torso && target->flags2 & DCB2_ARMOR;
     if (armoured) rounds_ArmourSlowdown(round, ammo.armor_density[grade]);

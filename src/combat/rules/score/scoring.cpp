@@ -20,7 +20,7 @@ struct Party {
     DCB* object = nullptr;
     ServerPlayerSlot* slot = nullptr;   // null: no player
     PlayerStats* team = nullptr;        // null: no team game
-    int ZoneBits() const { return slot ? slot->zone_bits : 0; }
+    int ZoneBits() const { return slot ? slot->zoneBits : 0; }
     bool IsInZoneOf(const Party& holder) const {
         int number = holder.object->team;
         return team && holder.team && ZoneBits() > IN_A_ZONE && number < 8 && (ZoneBits() >> number & 1);
@@ -205,6 +205,6 @@ int score_AddEvent(int gameType, DCB* subject, int event, DCB* other, int value)
     if (!rules || !subject) return -1;
     Party who = PartyOf(gameType, subject), whom = PartyOf(gameType, other);
     if (who.slot) who.slot->stats.owner = subject;
-    if ((who.slot && who.slot->is_spectator) || (whom.slot && whom.slot->is_spectator)) return 0;
+    if ((who.slot && who.slot->isSpectator) || (whom.slot && whom.slot->isSpectator)) return 0;
     return Score(gameType, *rules, who, event, whom, value) ? 0 : -1;
 }

@@ -51,8 +51,8 @@ static void CountIn(PlayerStats* stats, StatTable table, int key) {
 }
 
 static ServerPlayerSlot* LeaderOf(const ServerPlayerSlot* slot) {
-    ServerPlayerSlot* leader = slot ? server_GetSlot(slot->fire_team_leader) : nullptr;
-    return leader && leader->in_use && leader != slot ? leader : nullptr;
+    ServerPlayerSlot* leader = slot ? server_GetSlot(slot->fireTeamLeader) : nullptr;
+    return leader && leader->inUse && leader != slot ? leader : nullptr;
 }
 
 static void Assist(ServerPlayerSlot* leader, int points) {

@@ -105,7 +105,7 @@ static bool TakeLoadout() {
         AskHost();
         return true;
     }
-    slot->loadout_block = game_Start.loadout;
+    slot->loadoutBlock = game_Start.loadout;
     server_RearmSlot(slot);
     server_SendLoadout(slot);
     return true;

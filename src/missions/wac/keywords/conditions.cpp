@@ -132,7 +132,7 @@ bool wac_AmRiding(const DCB* object) {
 bool wac_HasPlayed(int32_t seconds) {
     const DCB* player = wac_ObjectOf(wac_Values.item);
     const ServerPlayerSlot* slot = player ? server_FindSlotByDcb(player) : nullptr;
-    return slot && slot->frames_alive / TICKS_PER_SECOND == seconds;
+    return slot && slot->framesAlive / TICKS_PER_SECOND == seconds;
 }
 
 bool wac_AreAllInsertionPointsOf(int32_t team) {

@@ -19,7 +19,7 @@ std::string admin_PlayerList() {
     for (const ServerPlayerSlot& slot : server_Slots()) {
         if (!server_IsPlayerSlot(slot)) continue;
         text += text_Format("%-16s\t%2d\t%2d\t%d\t%d\t%d\t%d\n", text_Printable(slot.name).c_str(), slot.number,
-                            slot.Side(), slot.is_spectator ? 0 : static_cast<int>(slot.player_class),
+                            slot.Side(), slot.isSpectator ? 0 : static_cast<int>(slot.playerClass),
                             stats_GetCounter(&slot.stats, STAT_ENEMY_KILLS), stats_GetCounter(&slot.stats, STAT_DEATHS),
                             server_GetLatency(slot));
     }

@@ -38,7 +38,7 @@ static void Kill(ServerPlayerSlot* slot) { admin_KillPlayer(slot->player); }
 static void ZeroScore(ServerPlayerSlot* slot) {
     stats_Free(&slot->stats);
     stats_Init(&slot->stats);
-    slot->zone_seconds = 0;   // what counts on a hill
+    slot->zoneSeconds = 0;   // what counts on a hill
 }
 
 static void Nothing(ServerPlayerSlot*) {}
@@ -74,13 +74,12 @@ static AdminReplies ForAll(const std::string& command) {
     const auto slots = server_Slots();
     if (name_Same(command, "PUNT")) {
         for (ServerPlayerSlot& slot : slots)
-            if (server_IsPlayerSlot(slot) && !slot.is_host_slot)
-                server_PuntSlot(&slot, PUNT_BANNED, "", "AdminPuntAll");
+            if (server_IsPlayerSlot(slot) && !slot.isHostSlot) server_PuntSlot(&slot, PUNT_BANNED, "", "AdminPuntAll");
         return {"OK - All Players punted."};
     }
     if (name_Same(command, "BAN")) {
         for (ServerPlayerSlot& slot : slots)
-            if (server_IsPlayerSlot(slot) && slot.player && !slot.is_host_slot)
+            if (server_IsPlayerSlot(slot) && slot.player && !slot.isHostSlot)
                 std::ranges::move(Ban(&slot, "AdminPunt"), std::back_inserter(replies));
         replies.push_back("OK - All Players Banned.");
         return replies;
@@ -96,12 +95,12 @@ static AdminReplies ForAll(const std::string& command) {
 
 static AdminReplies ForOne(const std::string& command, ServerPlayerSlot* slot) {
     if (name_Same(command, "PUNT")) {
-        if (slot->is_host_slot) return {"ERROR - Cannot punt Host."};
+        if (slot->isHostSlot) return {"ERROR - Cannot punt Host."};
         server_PuntSlot(slot, PUNT_BANNED, "", "AdminPunt");
         return {"OK - Player punted."};
     }
     if (name_Same(command, "BAN")) {
-        if (slot->is_host_slot) return {"ERROR - Cannot ban Host."};
+        if (slot->isHostSlot) return {"ERROR - Cannot ban Host."};
         AdminReplies replies = Ban(slot, "AdminPunt");
         if (!replies[0].starts_with("ERROR")) replies.emplace_back("OK - Player Banned.");
         return replies;
@@ -122,6 +121,6 @@ AdminReplies admin_Player(AdminWords words) {
     if (name_Same(words[1], "ALL")) return ForAll(words[0]);
     int number = 0;
     ServerPlayerSlot* slot = admin_ReadNumber(words[1], &number) ? server_GetSlot(number & 0xFF) : nullptr;
-    if (!slot || !slot->in_use) return {"ERROR - Player Not Found."};
+    if (!slot || !slot->inUse) return {"ERROR - Player Not Found."};
     return ForOne(words[0], slot);
 }

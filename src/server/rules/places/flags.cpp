@@ -101,7 +101,7 @@ static bool Touch(DCB* player, DCB* flag) {
 
 static void TickFree(FlagState* state) {
     for (const ServerPlayerSlot& slot : server_Slots()) {
-        bool plays = slot.IsPresent() && !slot.is_spectator && !slot.player->mounted_on;
+        bool plays = slot.IsPresent() && !slot.isSpectator && !slot.player->mounted_on;
         if (plays && IsNear(slot.player, state->flag, REACH) && Touch(slot.player, state->flag)) return;
     }
     state->lies = IsAtHome(state->flag) ? 0 : state->lies + 1;
