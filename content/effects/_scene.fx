@@ -16,7 +16,7 @@ shared float CurNumPointLights;
 shared vec4 PointLightCoord, PointLightColor, PointLightAtten;   // the one of this pass
 
 shared samplerCube TexCubeNormalize, TexCubeEnvironment, TexCubeRotSpecular;
-shared sampler2D TexPhongMap, TexClip1D;
+shared sampler2D TexPhongMap, TexClip1D, TexSpot2D, TexDepthGradWrite, TexDepthGradTest;
 shared vec4 VecDepthMaskPlane;                      // 0 to 1 from the near to the far side of a shadow
 shared float FloatTicks;                            // seconds
 shared float TestRelay;

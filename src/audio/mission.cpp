@@ -9,6 +9,7 @@
 #include "audio/music/music.h"
 #include "audio/music/script/script.h"
 #include "audio/sources/bodies.h"
+#include "audio/sources/rain.h"
 #include "audio/voices/radio.h"
 #include "audio/voices/voices.h"
 #include "cine/cine.h"
@@ -34,9 +35,16 @@
 namespace {
 
 constexpr int MEMORY_CHECK_TICKS = 512, MEMORY_FULL_PERCENT = 92, EXPIRE_SECONDS = 45;
+constexpr int WARM_UP_WAIT = 5;   // steps between two sets
 
 SndTrigBank banks[MISSION_BANKS];
 std::set<std::string, NameOrder> reportedSamples;
+
+struct WarmUp {
+    int bank = MISSION_BANKS;   // beyond the last: no pass runs
+    size_t set = 0;
+    int wait = 0;
+} warmUp;
 
 void Preload(const WeaponDef& weapon) {
     for (SndTrigSet* set : {weapon.head_sound, weapon.fireloop_sound, weapon.trailoff_sound})
@@ -52,6 +60,20 @@ void Preload(const AmmoDef& ammo) {
     sndtrig_LoadSetSamples(ammo.launch_sound);
     sndtrig_LoadSetSamples(ammo.kz_sound);
     for (const auto& [tag, effect] : ammo.effects) sndtrig_LoadSetSamples(effect.sound);
+}
+
+void StepWarmUp() {
+    if (warmUp.bank == MISSION_BANKS) return;
+    if (warmUp.wait > 0) {
+        --warmUp.wait;
+        return;
+    }
+    std::span<SndTrigSet> sets = banks[warmUp.bank].sets;
+    if (warmUp.set < sets.size()) {
+        snd_Play2DEx(&sets[warmUp.set++], 0, DIRECTION_AHEAD);
+        warmUp.wait = WARM_UP_WAIT;
+    }
+    if (warmUp.set >= sets.size()) warmUp = {warmUp.bank + 1, 0, warmUp.wait};
 }
 
 }   // namespace
@@ -140,14 +162,17 @@ void snd_StartMissionMusic() {
 }
 
 void snd_TickMemory() {
-    bool nearlyFull = mem_GetUsed() * 100 > MAIN_HEAP_SIZE * MEMORY_FULL_PERCENT;
-    if (game_TickCount % MEMORY_CHECK_TICKS == 0 && nearlyFull) snd_ExpireBanks(EXPIRE_SECONDS);
+    auto nearlyFull = [] { return mem_GetUsed() * 100 > MAIN_HEAP_SIZE * MEMORY_FULL_PERCENT; };
+    if (game_TickCount % MEMORY_CHECK_TICKS != 0 || !nearlyFull()) return;
+    snd_ExpireBanks(EXPIRE_SECONDS);
+    if (nearlyFull()) snd_FreeIdleSamples();
 }
 
 void snd_UpdateFrame() {
     mix_SetListener(player_Local);
     snd_SetListener(cine_IsPlaying() ? cine_GetCameraPose() : cam_View.pose);
     if (game_IsPaused() || !snd_IsRunning()) return;
+    snd_LoopRain();
     snd_UpdateLoops(game_WorldTicks);   // which stand still in a pause, as the holds must
     Music_Pump();
 }
@@ -176,6 +201,7 @@ void snd_ClearMission() {
 void snd_UnloadBanks() {
     snd_StopAllLoops();
     snd_ClearQueues();
+    snd_WarmUp(WARM_UP_END);
     for (SndTrigBank& bank : banks) sndtrig_CloseBank(&bank);
     reportedSamples.clear();
     // Both now find nothing, and so point into no bank.
@@ -191,6 +217,10 @@ void snd_ExpireBanks(int seconds) {
     for (SndTrigBank& bank : banks) sndtrig_ExpireBank(&bank, seconds);
 }
 
+void snd_FreeIdleSamples() {
+    for (SndTrigBank& bank : banks) sndtrig_FreeIdleEntrySamples(&bank);
+}
+
 AudioSample* snd_LoadSample(std::string_view fileName) {
     if (game_DebugFlags & DEBUG_PRINT_SAMPLES) hud_AddSystemMessage(fileName, -1, LOG_TICKS);
     const char* fault = nullptr;
@@ -199,4 +229,11 @@ AudioSample* snd_LoadSample(std::string_view fileName) {
     if (!sample && reportedSamples.emplace(fileName).second)
         log_Problem("%s: the sound cannot be played: %s", text_Printable(fileName).c_str(), fault);
     return sample;
+}
+
+void snd_WarmUp(int mode) {
+    if (mode == WARM_UP_STEP)
+        StepWarmUp();
+    else
+        warmUp = {.bank = mode == WARM_UP_START ? 0 : MISSION_BANKS};
 }

@@ -17,7 +17,7 @@ void snd_LoadMissionDialogue();   // once the mission's header is read, which ma
 void snd_PreloadWeaponSounds();   // so that the first shot does not wait for a file
 void snd_StartMissionMusic();
 
-void snd_TickMemory();    // frees old samples when the heap is nearly full
+void snd_TickMemory();    // frees old samples when the heap is nearly full, and all idle ones if that is not enough
 void snd_UpdateFrame();   // listener, loops and music
 
 void snd_StopAll();        // silences the channels; loops that are still asked for start again
@@ -27,9 +27,14 @@ void snd_UnloadBanks();
 
 void snd_FlushBanks();               // frees all samples
 void snd_ExpireBanks(int seconds);   // those of sets that were not played for so long
+void snd_FreeIdleSamples();          // those that no channel plays
 
 // What banks and radio load their samples with. A file that fails is reported once in a mission.
 AudioSample* snd_LoadSample(std::string_view fileName);
+
+// Plays every set of the banks, one in six ticks, to bring the samples into memory.
+enum WarmUpMode { WARM_UP_END = 0, WARM_UP_START = 1, WARM_UP_STEP = 2 };
+void snd_WarmUp(int mode);
 
 // The running expansion's, or the game's own.
 enum MusicUse { MUSIC_FOR_MENUS, MUSIC_FOR_MISSIONS };

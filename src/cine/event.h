@@ -25,7 +25,8 @@ enum CineEventType {
 
 enum CineEventFlag : uint32_t {
     CINE_RENDER_LAST = 0x1,   // drawn after all others
-    CINE_KEEP_SHAPE = 0x2,    // a picture for 16:9 is cut to fit other screens, not stretched
+    CINE_PULSE = 0x2,         // a counter's colour pulses
+    CINE_KEEP_SHAPE = 0x4,    // a picture for 16:9 is cut to fit other screens, not stretched
 };
 
 class CineEvent {

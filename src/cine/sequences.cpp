@@ -108,17 +108,18 @@ void cine_PlayEndSequence() {
 // What the mission was worth counts up, in three seconds or less. Pauses and the end cinematic are no part of the time
 // played.
 static void AddPoints(int start, float y, int ending) {
+    constexpr uint32_t GOLD = 0xFFC860;
     int points = stats_MissionPoints();
     points += mission_ComputeRating(points, game_WorldTicks - ending);
-    new CineEventEpilogCounter(start, STAYS,
-                               {.label_x = 192,
-                                .value_x = 692,
-                                .counter_x = 692,
-                                .y = y,
-                                .label = Text("STREPILOG_POINTS"),
-                                .target = points,
-                                .step = std::abs(points) / 40 + 1},
-                               CINE_RENDER_LAST);
+    new CineEventEpilogCounterFont(start, STAYS,
+                                   {.label_x = 192,
+                                    .value_x = 692,
+                                    .counter_x = 692,
+                                    .y = y,
+                                    .label = Text("STREPILOG_POINTS"),
+                                    .target = points,
+                                    .step = std::abs(points) / 40 + 1},
+                                   CINE_FONT_CONSOLE, GOLD, CINE_RENDER_LAST | CINE_PULSE);
 }
 
 static void BuildEpilog(int t) {

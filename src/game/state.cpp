@@ -4,7 +4,9 @@
 #include "game/ticks.h"
 #include "platform/system/timer.h"
 #include <algorithm>
+#include <cstring>
 #include <utility>
+#include <vector>
 
 // Time is counted in sixteenths of a millisecond.
 static constexpr int64_t MS = 16;
@@ -23,6 +25,7 @@ static struct {
     ProgramState* current = nullptr;
     ProgramState* next = nullptr;
     bool queued = false;
+    std::vector<ProgramState*> history;
 
     int lockedRate = 0;
     bool serverPace = false, oneTickPerFrame = false, slowDraw = false;
@@ -59,9 +62,23 @@ bool state_IsNextQueued() { return runner.queued; }
 void state_SetNext(ProgramState* next) {
     runner.next = next;
     runner.queued = true;
+    if (!next) return;
+    if (runner.history.size() == STATE_HISTORY) runner.history.erase(runner.history.begin());
+    runner.history.push_back(next);
 }
 
 ProgramState* state_TakeNext() { return std::exchange(runner.queued, false) ? runner.next : nullptr; }
+
+ProgramState* state_PopTo(const char* name) {
+    for (size_t i = runner.history.size(); i-- > 0;) {
+        if (std::strcmp(runner.history[i]->name, name) != 0) continue;
+        ProgramState* found = runner.history[i];
+        runner.history.resize(i);
+        state_SetNext(found);
+        return found;
+    }
+    return nullptr;
+}
 
 static void CountFrame(int64_t length, int64_t slept) {
     auto& count = runner.count;
@@ -145,4 +162,5 @@ void state_Run(ProgramState* first) {
     while (runner.queued && runner.next && !sys_CloseAsked()) RunState(state_TakeNext());
     runner.current = runner.next = nullptr;
     runner.queued = false;
+    runner.history.clear();
 }

@@ -1,8 +1,9 @@
 // The program's states ("MainMenu", "PreMenu", "Game Loop", "Post Menu") and the runner that gives them their time.
 // A tick is 16 ms, however many frames are drawn: 62.5 a second.
-// The game itself does not call state_SetClock.
+// The game itself does not call state_PopTo and state_SetClock.
 #pragma once
 #include <cstdint>
+#include <string>
 
 struct ProgramState {
     const char* name;   // up to 32 characters
@@ -10,13 +11,16 @@ struct ProgramState {
     int (*tick)() = nullptr;   // not 0 ends the state
     void (*draw)() = nullptr;
     void (*leave)() = nullptr;
+    std::string argument = {};   // up to 32 characters, for the state's own use
 };
 
 void state_Run(ProgramState* first);      // returns when a state ended and none is queued
 void state_SetNext(ProgramState* next);   // null: the program ends. A tick that sees this returns not 0
 bool state_IsNextQueued();
-ProgramState* state_TakeNext();     // out of the queue, as the runner does; null: none
-ProgramState* state_GetCurrent();   // null: the runner does not run
+ProgramState* state_TakeNext();                // out of the queue, as the runner does; null: none
+ProgramState* state_GetCurrent();              // null: the runner does not run
+ProgramState* state_PopTo(const char* name);   // queues the last state of that name from the history; null: none
+inline constexpr int STATE_HISTORY = 50;
 
 // Switches of the runner.
 void state_LockFrameRate(int framesPerSecond);   // 0: none

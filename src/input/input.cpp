@@ -6,6 +6,7 @@
 #include "combat/player/input/controls.h"
 #include "combat/player/player.h"
 #include "combat/rules/spectator.h"
+#include "combat/weapons/mounts/mounts.h"
 #include "core/input/joystick.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
@@ -15,6 +16,7 @@
 #include "input/recording.h"
 #include "menu/ingame.h"
 #include "missions/events/facts/playercommands.h"
+#include "world/objects/dcb/pools.h"
 #include <algorithm>
 #include <array>
 #include <bitset>
@@ -23,8 +25,21 @@
 static constexpr size_t QUEUE_SIZE = 32;
 
 struct QueuedAction {
-    int command, value, b, c;
+    int command, tick, value, b, c;
     bool reversed;
+};
+
+// A gun's operator looks over its sights, everybody else out of their seat.
+static void VehicleView(const DCB* object, FixedPose* out) {
+    const PersonDcb* person = dcb_AsPerson(object);
+    bool atGun = person && person->mount_kind == MOUNT_GUNNER;
+    atGun ? wpn_GetMountedViewPose(out, person) : player_EyeOrigin(object, out);
+}
+
+const InputMode inp_Modes[MODE_COUNT] = {
+    {"null", nullptr, nullptr},
+    {"troop", player_HandleCommand, player_EyeOrigin},
+    {"tank", player_HandleCommand, VehicleView},
 };
 
 // What can be done in a mode, and for each key which modifiers mean something of their own there.
@@ -34,10 +49,10 @@ struct BindList {
 };
 
 static struct {
-    InputMode mode = MODE_NULL;
+    InputModeId mode = MODE_NULL;
     bool spectating = false;
     BindList lists[MODE_COUNT];
-    std::vector<QueuedAction> queue;
+    std::vector<QueuedAction> queue, deferred;
     std::array<uint8_t, INPUT_ACTIONS> held{};   // an InputKind, as the commands told it
     std::bitset<INPUT_ACTIONS> down;             // as the devices have it
     std::bitset<INPUT_ACTIONS> unheard;          // went down under a menu: their release is the menu's, too
@@ -62,7 +77,7 @@ static uint8_t HeldModifiers() {
     return bits;
 }
 
-static bool IsInMode(const InputAction& action, InputMode mode) {
+static bool IsInMode(const InputAction& action, InputModeId mode) {
     static constexpr uint32_t PLACES[MODE_COUNT] = {0, AF_ON_FOOT, AF_IN_VEHICLE};
     uint32_t place = PLACES[mode];
     uint32_t places = action.flags & (AF_ON_FOOT | AF_IN_VEHICLE);
@@ -76,7 +91,7 @@ void inp_BuildBindLists() {
         for (int command = 1; command < INPUT_ACTIONS; ++command) {
             const InputAction& action = inp_GetAction(command);
             if (!(action.key[0] || action.key[1] || action.mouse || action.joystick)) continue;
-            if (!IsInMode(action, static_cast<InputMode>(mode))) continue;
+            if (!IsInMode(action, static_cast<InputModeId>(mode))) continue;
             list.actions.push_back(command);
             for (int i = 0; i < 2; ++i)
                 if (action.key[i] && action.key[i] < KEY_CODES)
@@ -85,7 +100,7 @@ void inp_BuildBindLists() {
     }
 }
 
-void inp_SetMode(InputMode mode) { input.mode = mode; }
+void inp_SetMode(InputModeId mode) { input.mode = mode; }
 void inp_SetSpectating(bool on) { input.spectating = on; }
 
 static bool IsAllowed(const InputAction& action) {
@@ -102,17 +117,24 @@ static bool Queue(int command, int value, int b, int c, bool reversed) {
     const InputAction& action = inp_GetAction(command);
     bool endsHold = b == INPUT_RELEASED && input.held[action.command] != INPUT_RELEASED;
     if (!endsHold && (input.queue.size() >= QUEUE_SIZE || !IsAllowed(action))) return false;
-    input.queue.push_back({command, value, b, c, reversed});
+    input.queue.push_back({command, 0, value, b, c, reversed});
     return true;
 }
 
 bool inp_QueueAction(int command, int value, int b, int c) { return Queue(command, value, b, c, /*reversed=*/false); }
 
+bool inp_QueueDeferredAction(int command, int tick, int value, int b, int c) {
+    if (rec_IsPlaying() || input.deferred.size() >= QUEUE_SIZE || !IsAllowed(inp_GetAction(command))) return false;
+    input.deferred.push_back({command, tick, value, b, c, false});
+    return true;
+}
+
 int inp_ExecuteCommand(int command, int value, int b, int c, int d) {
     if (int taken = spectator_FilterCommand(command, value)) return taken;
     if (int taken = cine_FilterCommand(command, b)) return taken;
     if (command_Run(command, value, b, c)) return 1;
-    return input.mode == MODE_NULL ? 0 : player_HandleCommand(command, value, b, c, d);
+    const InputMode& mode = inp_Modes[input.mode];
+    return mode.command ? mode.command(command, value, b, c, d) : 0;
 }
 
 static void Run(const QueuedAction& action) {
@@ -128,8 +150,16 @@ static void Run(const QueuedAction& action) {
 
 static void RunQueue() {
     while (const ActionRecord* record = rec_NextDue(game_TickCount))
-        Run({record->command & ~ActionRecord::REVERSED, record->value[0], record->value[1], record->value[2],
+        Run({record->command & ~ActionRecord::REVERSED, 0, record->value[0], record->value[1], record->value[2],
              (record->command & ActionRecord::REVERSED) != 0});
+
+    std::vector<QueuedAction> later;
+    for (const QueuedAction& action : std::exchange(input.deferred, {}))
+        if (action.tick > game_TickCount)
+            later.push_back(action);
+        else
+            Queue(action.command, action.value, action.b, action.c, action.reversed);
+    input.deferred.insert(input.deferred.begin(), later.begin(), later.end());
 
     // What these commands queue is the next tick's.
     for (const QueuedAction& action : std::exchange(input.queue, {})) Run(action);
@@ -258,6 +288,7 @@ void inp_ClearControls() {
 void inp_FlushActions() {
     inp_ClearControls();
     input.queue.clear();
+    input.deferred.clear();
     key_FlushEvents();
 }
 

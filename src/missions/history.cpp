@@ -25,6 +25,7 @@
 //   PDEF   8 id    12 team   16 length of the name with its NUL   20 the name
 //   PREM   8 id              a player has left
 //   PBRK   8 id              they come in again
+//   PSPC   8 id    12 152 bytes of state   164 2 bytes   166 2 bytes: 0
 //   .END                     the last one
 // Numbers without a size have 4 bytes. An id is a player's connection id, or a soldier's serial number.
 enum Tag : uint32_t {
@@ -34,6 +35,7 @@ enum Tag : uint32_t {
     TAG_DEFINITION = 0x50444546,
     TAG_REMOVAL = 0x5052454D,
     TAG_RESPAWN = 0x5042524B,
+    TAG_SPECIAL = 0x50535043,
     TAG_END = 0x2E454E44,
 };
 static constexpr uint32_t VERSION = 2;
@@ -121,6 +123,18 @@ void sph_WritePosition(const PersonDcb* person) {
     Add(TAG_POSITION, body);
 }
 
+void sph_WriteSpecial(const PersonDcb* person, const SphSpecialState& state) {
+    if (!person) return;
+    ByteWriter body;
+    body.I32(IdOf(person));
+    body.Put(state.block);
+    body.U16(state.value);
+    body.U16(0);
+    Add(TAG_SPECIAL, body);
+}
+
+void sph_EndFrame() {}
+
 // --- The mission's people
 
 static void ForEachRecorded(void (*act)(const PersonDcb* person)) {
@@ -136,6 +150,7 @@ void sph_Tick(int tick) {
     if (!recorder.file || tick % TICKS_PER_FRAME != TICKS_PER_FRAME - 1) return;
     sph_BeginFrame(tick / TICKS_PER_FRAME);
     ForEachRecorded(sph_WritePosition);
+    sph_EndFrame();
 }
 
 // --- The file

@@ -3,7 +3,10 @@
 // never reads one. The format's tables stand in history.cpp.
 //
 // A function that adds something does nothing while no file is open, nor without a person.
+// The game itself does not call sph_WriteSpecial.
 #pragma once
+#include <array>
+#include <cstdint>
 #include <string_view>
 
 struct DCB;
@@ -26,3 +29,9 @@ void sph_RemovePlayer(const PersonDcb* person);
 
 void sph_BeginFrame(int frame);
 void sph_WritePosition(const PersonDcb* person);
+struct SphSpecialState {
+    std::array<uint8_t, 152> block = {};   // whatever an analysis wants to know of them
+    uint16_t value = 0;
+};
+void sph_WriteSpecial(const PersonDcb* person, const SphSpecialState& state);
+void sph_EndFrame();   // the next record ends a frame

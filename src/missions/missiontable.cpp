@@ -1,5 +1,6 @@
 #include "missions/missiontable.h"
 #include "core/files/files.h"
+#include "core/text/ascii.h"
 #include "core/text/names.h"
 #include "core/text/textres.h"
 #include "game/gametypes.h"
@@ -7,8 +8,11 @@
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
 #include <algorithm>
+#include <cstdlib>
 
 std::vector<MissionEntry> mission_Table;
+
+static constexpr const char* HIGH_SCORES = "hiscore.txt";
 
 static int GameTypeOf(uint32_t mapFlags) {
     return mapFlags & MAP_FM ? GAMETYPE_FM : GAMETYPES[std::max(mission_GameTypeIndex(mapFlags), 0)];
@@ -40,6 +44,13 @@ static void Add(const std::string& name, bool loose) {
     mission_Table.push_back(entry);
 }
 
+// "island.bms 1200"
+static int OnHighScore(const AsciiLine* line, int) {
+    int index = line && line->count == 2 ? mlist_Find(line->token[0]) : -1;
+    if (index >= 0) mission_Table[static_cast<size_t>(index)].highScore = std::atoi(line->token[1]);
+    return 0;
+}
+
 void mlist_Scan() {
     mission_Table.clear();
     // The first place that holds a mission serves, and of its forms the quickest to load.
@@ -54,6 +65,7 @@ void mlist_Scan() {
         }
     std::sort(mission_Table.begin(), mission_Table.end(),
               [](const MissionEntry& a, const MissionEntry& b) { return name_Before(a.fileName, b.fileName); });
+    if (file_Exists(HIGH_SCORES)) ascii_ParseDiskFile(HIGH_SCORES, OnHighScore);
 }
 
 int mlist_Find(std::string_view name) {

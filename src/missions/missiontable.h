@@ -14,6 +14,7 @@ struct MissionEntry {
     std::string briefing;             // likewise
     int gameType = GAMETYPE_SINGLE;   // what to play it as
     int campaign = -1;
+    int highScore = 0;       // from "hiscore.txt", which has lines like "island.bms 1200"; no menu shows it
     std::string available;   // weapons and classes: combat/weapons/availability.h
 
     // The menus' and the host's marks.

@@ -1,4 +1,5 @@
 #include "server/cycle.h"
+#include "core/text/names.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/text/gametext.h"
@@ -50,6 +51,18 @@ bool server_MissionCyclePlayNext(int index) {
     if (!IsEntry(index)) return false;
     cycle.next = index;
     return true;
+}
+
+void server_SetNextMission(std::string_view fileName) {
+    cycle.current = -1;
+    cycle.current_gone = false;
+    for (int i = 0; i < std::ssize(cycle.entries); ++i) {
+        const MissionEntry* mission = MissionOf(cycle.entries[static_cast<size_t>(i)]);
+        if (!mission || !name_Same(mission->fileName, fileName)) continue;
+        cycle.current = i;
+        cycle.next = -1;
+        return;
+    }
 }
 
 const MissionEntry* server_GetCurrentMissionEntry() {

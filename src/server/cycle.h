@@ -1,8 +1,10 @@
 // The mission cycle: what a host plays one after another. The host file, the host screen and the administration console
 // fill it; "Post Menu" asks it after every game. It outlives the session, so that leaving for the menus does not empty
 // it. Without a list the host plays its mission again, as "replay" says.
+// The game itself does not call server_SetNextMission.
 #pragma once
 #include <string>
+#include <string_view>
 #include <vector>
 
 struct MissionEntry;
@@ -25,7 +27,8 @@ bool server_MissionCycleAdd(int mission, bool oneShot = false);                 
 bool server_MissionCycleInsert(int mission, int position, bool oneShot = false);   // or no such position
 bool server_MissionCycleRemove(int index);
 bool server_MissionCyclePlayNext(int index);
-const MissionEntry* server_GetCurrentMissionEntry();   // null: none
+void server_SetNextMission(std::string_view fileName);   // the first entry of that mission becomes the current one
+const MissionEntry* server_GetCurrentMissionEntry();     // null: none
 
 // The step to the next mission; null: the cycle has ended, or there is none.
 const MissionEntry* server_MissionCycleNext();

@@ -100,6 +100,7 @@ void server_ResetSlotsForMission() {
         int team = std::exchange(slot.rememberedTeam, 0);
         if (!slot.isSpectator || !team) continue;
         slot.isSpectator = false;
+        slot.spectatorView = false;
         server_SetSlotTeam(&slot, team);
     }
 }

@@ -144,7 +144,7 @@ static void CountDownWaits() {
             *wait = std::max(*wait - 1, 0);
         if (!slot.IsInGame() || !slot.player) continue;
         bool dead = slot.player->flags & DCB_DEAD;
-        server_State.player_count += !(slot.player->flags & DCB_HIDDEN);
+        server_State.player_count += !(slot.player->flags & DCB_HIDDEN) || (slot.noPunt && slot.spectatorView);
         slot.deadSeconds = dead ? slot.deadSeconds + 1 : 0;
         bool hopeEnds = dead && !waits.medic && (couldBeSaved || slot.deadSeconds == 1);
         if (hopeEnds && game_Match.mp_permanent_death) server_AnnounceLoss(slot);

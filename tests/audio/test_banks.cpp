@@ -52,9 +52,8 @@ TEST_F(Banks, LayersChooseTheirMembers) {
     EXPECT_EQ(Play("outside"), -1);
     sndtrig_SetConditions(LAYER_OUTSIDE_VIEW);
     EXPECT_EQ(Play("outside"), 3);
-    ASSERT_TRUE(sndtrig_FindEntry("E2", &bank));
-    EXPECT_EQ(sndtrig_FindEntry("E2", &bank)->volume, 77);
-    EXPECT_FALSE(sndtrig_FindEntry("e9", &bank));
+    EXPECT_EQ(sndtrig_GetEntryVolume("E2", &bank), 77);
+    EXPECT_EQ(sndtrig_GetEntryVolume("e9", &bank), -1);
 }
 
 TEST_F(Banks, DistanceGainHasItsKnownValues) {

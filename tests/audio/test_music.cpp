@@ -66,7 +66,8 @@ TEST_F(Music, VolumeAndFades) {
     Music_Restart("music");
     Music_SetVolume(128);
     EXPECT_NEAR(full - Stream(25).Part(0.2, 0.5).Level(), 12, 0.2);
-    Music_SetVolume(0);
+    Music_SetFadeRate(300);
+    Stream(15);
     EXPECT_TRUE(Music_IsSilent());
 
     Start("cue a 0 import GSV 255 import GSDV drop again: play a jump again");   // over its three blocks
@@ -207,4 +208,33 @@ TEST_F(Music, TheDebuggerFollowsTheListing) {
     ASSERT_EQ(view.line, 5);
     EXPECT_EQ(view.listing[4], "  play a");
     EXPECT_EQ(Music_GetEcho(), 7);
+}
+
+TEST_F(Music, AnOpenDebuggerShowsEveryInstruction) {
+    const char* source = "word x 1\ncue a\n  5 put x\n  yield\n";
+    static std::vector<int> lines;
+    MusicDebugWindow window;
+    auto row = [&window](int number, int from, int to) {
+        std::string text;
+        for (int i = from; i < to; ++i) text += static_cast<char>(window.cells[number][i].character);
+        return text;
+    };
+    EXPECT_FALSE(Music_OpenDebugger(nullptr, MUSIC_DEBUG_SCREEN, &window));
+    EXPECT_EQ(row(0, 0, 15), "SBF not loaded ");
+    file_Replace("tone.cues", source);
+    Start(Assembled(source));
+    window.marked_lines = {4};
+    ASSERT_TRUE(Music_OpenDebugger([](int line) { lines.push_back(line); }, MUSIC_DEBUG_SCREEN, &window));
+    Music_RunScript();
+    EXPECT_EQ(lines, (std::vector{3, 3, 4}));
+    EXPECT_EQ(row(0, 0, 6), "x = 5 ");
+    EXPECT_EQ(row(4, 0, 11), "\x10"
+                             "B>\xB0  yield");
+    EXPECT_EQ(window.cells[4][79].colours, DEBUG_INVERSE);
+
+    Music_Restart("music");
+    ASSERT_TRUE(Music_OpenDebugger(nullptr, MUSIC_DEBUG_LIST, &window));
+    Music_RunScript();
+    EXPECT_EQ(window.list[static_cast<size_t>(window.selected)], "  yield");
+    Music_CloseDebugger();
 }

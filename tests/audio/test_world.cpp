@@ -4,6 +4,7 @@
 #include "audio/mixer/reverb.h"
 #include "audio/music/script/script.h"
 #include "audio/sources/bodies.h"
+#include "audio/sources/rain.h"
 #include "audio/stage.h"
 #include "audio/voices/radio.h"
 #include "audio/voices/voices.h"
@@ -24,6 +25,7 @@
 #include "world/objects/mission/airecord.h"
 #include "world/objects/mission/tables.h"
 #include "worldrender/effects/marks/glass.h"
+#include "worldrender/effects/weather/weather.h"
 #include <filesystem>
 #include <gtest/gtest.h>
 
@@ -197,16 +199,22 @@ TEST(Heard, TheBanksHaveWhatTheProgramAndTheProfilesAskFor) {
     }
 }
 
-TEST(Heard, AnExpansionsBankComesFirst) {
+TEST(Heard, AnExpansionsBankComesFirstAndAWarmUpPlaysEverySixthTick) {
     Stage stage;
     stage.Empty();
     snd_UnloadBanks();
-    PlannedBank own{.entries = {{"T3", "T3.wav"}}, .sets = {{"THUNDER", {{{0}}}}}};
+    PlannedBank own{.entries = {{"T3", "T3.wav"}}, .sets = {{"THUNDER", {{{0}}}}, {"SECOND", {{{0}}}}}};
     file_Replace("moreL.sbk", make_BankFile(own));
     game_Start.expansion = "more";
     snd_LoadBanks();
     game_Start.expansion.clear();
     EXPECT_STREQ(snd_FindSound("THUNDER")->layers[0].members[0].entry->name, "T3");
+
+    snd_WarmUp(WARM_UP_START);
+    for (int tick = 1; tick <= 7; ++tick) {
+        snd_TickCooldowns();
+        EXPECT_EQ(aud_CountSampleUses(snd_FindSound("SECOND")->layers[0].members[0].entry->sample), tick < 7 ? 1 : 2);
+    }
 }
 
 TEST(Heard, DialogueFollowsItsVolumeSetting) {
@@ -266,6 +274,20 @@ TEST(Heard, AMachineInACornerOfItsHouse) {
     Recording heard = stage.Loops(9, [&](int) { snd_LoopAmbience(house, /*turnTicks=*/2); }).Part(0.05, 1);
     points.pop_back();
     EXPECT_GT(heard.Level(0) - heard.Level(1), 8);
+}
+
+TEST(Heard, RainIsAsLoudAsItFallsAndSnowIsSilent) {
+    Stage stage;
+    stage.Empty();
+    auto fall = [&stage](WeatherKind kind, int percent) {
+        weather_SetKind(kind);
+        envState.Rain.current = percent * FIXED_ONE / 100;
+        return stage.Loops(20, [](int) { snd_LoopRain(); }).Part(0.1, 0.3);
+    };
+    Recording storm = fall(WEATHER_RAIN, 100);
+    EXPECT_GT(std::min(storm.Level(0), storm.Level(1)), -45);
+    EXPECT_NEAR(storm.Level() - fall(WEATHER_RAIN, 25).Level(), 12, 2);
+    EXPECT_LT(fall(WEATHER_SNOW, 100).Level(), storm.Level() - 30);
 }
 
 // By hand: a tone at half scale from ahead has -16.7 dB at volume 255, and falls by 40 log (volume / 255). The volume
@@ -416,6 +438,7 @@ TEST(Heard, ASecondRadioVoicePlaysBesideTheFirst) {
     DCB* speaker = stage.Vehicle("truck");
     EXPECT_EQ(radio_PlaySet(snd_FindSound("T0"), speaker), 1);
     EXPECT_EQ(radio_PlaySet(snd_FindSound("T4"), speaker), 0);
+    EXPECT_EQ(radio_PlayFile(snd_FindSound("T5"), speaker), 0);
     Recording both = stage.recorder.Take(0.1);
     EXPECT_GT(std::min(both.LevelAt(ToneHertz(0)), both.LevelAt(ToneHertz(4))), -26);
     dcb_KillObject(speaker);

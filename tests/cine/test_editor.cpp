@@ -203,7 +203,8 @@ TEST_F(CineEditor, ACameraIsAttachedWhereTheAuthorStands) {
     auto* camera = Find<CineEventMoveCamera>();
     ASSERT_TRUE(camera);
     EXPECT_EQ(camera->move.from_attachment.position_type, CINE_POSITION_ATTACHED);
-    const FixedPose& pose = camera->current;
+    FixedPose pose;
+    cine_ResolveAttachment(&pose, camera->move.from_attachment, eyes.position);
     constexpr Fixed NEAR = FIXED_ONE / 50;
     EXPECT_NEAR(pose.position.x, eyes.position.x, NEAR);
     EXPECT_NEAR(pose.position.y, eyes.position.y, NEAR);

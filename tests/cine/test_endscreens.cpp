@@ -65,7 +65,8 @@ TEST(Epilog, ANumberThatCountsUpIsHeardThoughTheMissionIsMuted) {
     game.Play(10);
     server_GameOver(1);
     game.Play(130);
-    new CineEventEpilogCounter(cine_Player.tick + 1, 100, {.label = "Points", .target = 30, .step = 10}, 0);
+    new CineEventEpilogCounterFont(cine_Player.tick + 1, 100, {.label = "Points", .target = 30, .step = 10},
+                                   CINE_FONT_CONSOLE, /*rgb=*/0xFFFFFF, /*eventFlags=*/0);
     std::vector<std::string> heard;
     for (int tick = 0; tick < 20; ++tick) {
         recorder.Play(game, 1);

@@ -249,7 +249,9 @@ TEST_F(States, SoldiersShootWhereTheyAimAndNeverRunOut) {
     EXPECT_EQ(Carried("RIFLE"), 7);
     EXPECT_EQ(wpn_GetAmmo(11, soldier), UNLIMITED);
     int rifleRounds = wpn_GetDefByName("RIFLE")->ammoclass;
-    EXPECT_EQ(wpn_GetPlayerAmmo(rifleRounds, soldier), 0);   // he has no pools
+    EXPECT_EQ(wpn_TakePlayerAmmo(3, rifleRounds, soldier), 0);   // he has no pools
+    EXPECT_EQ(wpn_TakePlayerAmmo(3, rifleRounds, player_Local), 4);
+    EXPECT_EQ(wpn_TakePlayerAmmo(9, rifleRounds, player_Local), 0);
 }
 
 TEST_F(States, WithoutAClipItFiresWhatIsCarried) {

@@ -48,6 +48,7 @@
 #include "missions/events/dialogue.h"
 #include "missions/load/bms.h"
 #include "missions/load/markup.h"
+#include "missions/missiontable.h"
 #include "net/codecs/tickets.h"
 #include "net/session/manager.h"
 #include "platform/files/keystore.h"
@@ -214,7 +215,7 @@ static bool Animation(In in) {
     BoneAnimation animation;
     if (!bonefile_Read(in.bytes, &animation)) return false;
     BonePlayer player;
-    bone_StartAnimation(&player.current, &animation, PLAY_DEFAULTS, 0.5f);
+    bone_StartAnimation(&player, &player.current, &animation, PLAY_DEFAULTS, 0.5f);
     Mat4 pose[MOST_BONES];
     bone_EvaluatePose(player, pose);
     bone_SampleMotion(player);
@@ -326,8 +327,15 @@ static bool MusicScriptFile(In in) {
     return started;
 }
 
+// Before every instruction the debugger reads the whole debug record of the script, so one step is enough.
 static bool MusicDebugRecord(In in) {
+    MusicDebugWindow window;
     bool started = Music_LoadScript(in.file) && Music_StartScript("music");
+    for (int mode : {MUSIC_DEBUG_LIST, MUSIC_DEBUG_SCREEN}) {
+        Music_OpenDebugger(nullptr, mode, &window);
+        if (started) Music_DebugStep(Music_Context.position);
+    }
+    Music_CloseDebugger();
     Music_RunScript();
     Music_GetDebugView();
     Music_FreeScript();
@@ -368,6 +376,13 @@ static bool SavedAirlift(In in) {
 static bool MarkupMissionText(In in) {
     MarkupMission mission;
     return markup_Read(in.bytes, &mission) == 0;
+}
+
+static bool HighScores(In) {
+    mlist_Scan();
+    bool listed = !mission_Table.empty();
+    mission_Table.clear();
+    return listed;
 }
 
 static bool CampaignWins(In) {
@@ -508,6 +523,7 @@ static constexpr FuzzRow ROWS[] = {
     {"keylist", "keylist.def", KeyList, seed_KeyList},
     {"recording", "*.rcf", Recording, seed_Recording},
     {"scores", "score.ini", Scores, seed_Scores},
+    {"highscores", "hiscore.txt", HighScores, [] { return seed_Text("island.bms 1200\r\n"); }},
     {"campaign", "campaign.txt", CampaignWins, [] { return seed_Text("0 \"tarn1.bms\"\n"); }},
     {"wordfilter", "filter.txt", Filter},
     {"bannedaddresses", "", BannedAddresses, [] { return seed_Text("10.0.0.1 \"Eve\"\n"); }},

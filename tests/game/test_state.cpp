@@ -84,3 +84,16 @@ TEST_F(StateTest, ATransitionSkipsTheDrawAndEndsWhereNothingIsQueued) {
     EXPECT_EQ(seen.calls.substr(seen.calls.find("tick1")), "tick1 leave1 enter2 leave2");
     EXPECT_EQ(state_GetCurrent(), nullptr);
 }
+
+TEST_F(StateTest, PopToReturnsToANamedState) {
+    static int visits;
+    visits = 0;
+    static ProgramState game = {"game", nullptr, [] { return state_PopTo("first") ? 1 : 1; }};
+    static ProgramState menu = {"first", nullptr, [] {
+                                    if (++visits == 1) state_SetNext(&game);
+                                    return 1;
+                                }};
+    state_Run(&menu);
+    EXPECT_EQ(visits, 2);
+    EXPECT_EQ(state_PopTo("nowhere"), nullptr);
+}

@@ -246,7 +246,7 @@ SHOT(hud_staged_sights) {
     game.Play(20);
     StageWaypoint(Beside(game, 120, 40));
     drawWith([](WeaponDef& w) { w.flags1 |= WF_LOLLYPOP; });
-    MapViewRequest map{LAYER_MASK | LAYER_ROUND | LAYER_SQUARE | LAYER_WAYPOINT_BY_HEIGHT,
+    MapViewRequest map{LAYER_MASK | LAYER_ROUND | LAYER_SQUARE | LAYER_WAYPOINT_BY_HEIGHT | LAYER_WAYPOINT_LEVEL,
                        game.player->pose.position,
                        game.player->pose.position,
                        {60, 60, 260, 260}};

@@ -147,6 +147,9 @@ TEST_F(InputTest, TheQueueTakesThirtyTwoActionsATick) {
     for (int i = 0; i < 40; ++i) taken += inp_QueueAction(ACTION_JUMP);
     EXPECT_EQ(taken, 32);
     EXPECT_EQ(Tick().size(), 32u);
+    EXPECT_TRUE(inp_QueueDeferredAction(ACTION_JUMP, game_TickCount + 1));
+    EXPECT_EQ(Tick(), Commands{});
+    EXPECT_EQ(Tick(), Commands{ACTION_JUMP});
 }
 
 TEST_F(InputTest, TypedTextMovesNobody) {

@@ -280,6 +280,7 @@ TEST_F(Missions, OnlyMissionsAreAccepted) {
     EXPECT_FALSE(mission_LoadBms("missing.bms", true));
     MissionListEntry entry;
     EXPECT_FALSE(mission_ReadListEntry("missing.bms", &entry));
+    EXPECT_FALSE(mission_ReadListHeader("missing.bms", &entry.header));
 }
 
 TEST_F(Missions, SurplusIsReadAndDropped) {

@@ -104,6 +104,9 @@ TEST_F(SaveSlots, AStartCanLoadASlotAndTakesTheMissionFromIt) {
     game_Start.save_slot = 5;
     game.Restart();
     EXPECT_TRUE(IsSaid("There is no saved game in this place."));
+    EXPECT_EQ(save_CountSlots(0, "tarn1.bms"), 2);
+    EXPECT_EQ(save_DeleteSlots(0, "tarn1.bms"), 2);
+    EXPECT_EQ(save_CountSlots(0, "tarn1.bms"), 0);
 }
 
 // A map with spawn points asks at its start where to come in.

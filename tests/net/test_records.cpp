@@ -162,6 +162,9 @@ TEST(Codecs, CompactValues) {
         EXPECT_EQ(net_PackValue16(value), packed) << value;
         EXPECT_EQ(net_UnpackValue16(static_cast<uint16_t>(packed)), back) << value;
     }
+    FixedVec far = {20000 * FIXED_ONE + 77777, 0, 0}, near = {19990 * FIXED_ONE, 0, 0};
+    EXPECT_FALSE(net_CanPackVector16(&far, nullptr));
+    EXPECT_TRUE(net_CanPackVector16(&far, &near));
 }
 
 TEST(Codecs, ATicketOpensOnlyWithItsKey) {

@@ -11,7 +11,7 @@ static void Crowd(benchmark::State& state, bool waits) {
     Mat4 pose[MODEL_SUB_OBJECTS];
     BonePlayer player;
     player.skeleton = idle.get();
-    bone_StartAnimation(&player.current, idle.get(), PLAY_DEFAULTS, 0);
+    bone_StartAnimation(&player, &player.current, idle.get(), PLAY_DEFAULTS, 0);
     std::vector<PosedPart> parts;
     for (const RModelSubObj& part : soldier->levels[0].subObjects) parts.push_back({part.pivot, part.bone});
     bone_PoseSubObjects(player, parts.data(), static_cast<int>(parts.size()), pose);

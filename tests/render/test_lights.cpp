@@ -1,6 +1,7 @@
 // Lamps: which are chosen, and what they reach.
 #include "gfx/ghw/ghw_fixture.h"
 #include "render/lights/lights.h"
+#include "render/lights/projectors.h"
 #include "support/game.h"
 #include "world/models/pose/attach.h"
 #include "world/objects/dcb/pools.h"
@@ -92,6 +93,25 @@ TEST_F(LightTest, OwnersDecideWhoIsLit) {
     }
     light_SetOwnerFilter(nullptr, 0);
     light_SetSecondaryOwnerFilter(nullptr, 0);
+}
+
+TEST_F(LightTest, TheFirstFourProjectedLightsHaveAPictureEach) {
+    static int drawn;
+    drawn = 0;
+    for (int x = 0; x < 5; ++x)
+        light_CreateProjected({x << 16, 0, 0}, 1 << 16, 9 << 16, math_FloatIdentity(), {0, 0, 1}, 0xffffff,
+                              LIGHT_STEADY, -1);
+    light_SetProjectorScene([] { ++drawn; });
+    light_BeginFrame();
+    light_RenderProjectorTargets();   // there is nothing to draw them into
+    EXPECT_EQ(drawn, 0);
+    light_CreateProjectorTargets();
+    light_RenderProjectorTargets();
+    EXPECT_EQ(drawn, 4);
+    EXPECT_NE(light_GetProjectedPicture(0), light_GetProjectedPicture(3));
+    light_SetProjectorScene(nullptr);
+    light_Release();
+    EXPECT_EQ(light_GetProjectedPicture(0), light_GetProjectedPicture(3));
 }
 
 TEST_F(LightTest, ALightWithoutRadiusDividesByNothing) {

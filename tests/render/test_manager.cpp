@@ -8,6 +8,7 @@
 #include "render/manager/manager.h"
 #include "render/manager/presets.h"
 #include "support/support.h"
+#include <fstream>
 
 struct ManagerTest : GhwTest {
     ManagerTest() {
@@ -98,6 +99,16 @@ TEST(Presets, RecommendedTexturesFitTheMemory) {
     EXPECT_EQ(gfxmgr_RecommendedFor(best, 200).object_texdetail, 0);
     EXPECT_EQ(Levels(gfxmgr_RecommendedFor(Machine(true, false, true, 0), 4096)),
               (std::vector<int>{1, 1, 1, 1, 1, 1, 1, 3, 0, 1, 0, 0, 2}));
+}
+
+TEST(Presets, TheReportHasARowForEachMachine) {
+    ASSERT_TRUE(gfxmgr_WritePresetReport("presets.txt"));
+    std::ifstream file("presets.txt");
+    int rows = 0;
+    std::string last;
+    for (std::string line; std::getline(file, line); ++rows) last = line;
+    EXPECT_EQ(rows, 6 * 3 * 8);
+    EXPECT_EQ(last, "GeForceFX / Radeon9800  256Mb      High      High      High   ");   // shadows, best quality
 }
 
 // ---- The display mode ----

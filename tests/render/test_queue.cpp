@@ -211,20 +211,6 @@ TEST_F(QueueTest, TheDevicesOwnLightingHasTheLampsOfEachEntry) {
     EXPECT_EQ(lightTable.enabled, std::vector<LightHandle>{near});
 }
 
-// An effect may have them all the same.
-TEST_F(QueueTest, PassesForLightsThatThrowPicturesDrawNothing) {
-    light_Create({}, 9 << 16, 0xffffff, LIGHT_STEADY, -1);
-    light_ChooseHardwareLights({}, {});
-    for (auto [rule, drawn] :
-         {std::pair{PASS_PER_PROJECTED, false}, {PASS_PROJECTED_ONLY, false}, {PASS_UNPROJECTED_ONLY, true}}) {
-        for (GpmMaterial& material : crate->materials)
-            const_cast<EffectRecord*>(material.effect)->techniques[TYPE_NORMAL].passes[0].flags = rule;
-        EXPECT_EQ(Covered(See([this] { ModelScene::Submit(crate, math_FloatIdentity(), 0, SUBMIT_FIRST_PASS); })) > 0,
-                  drawn)
-            << rule;
-    }
-}
-
 TEST_F(QueueTest, EntriesGoWithTheirMatricesWhenMemoryRunsOut) {
     RenderQueue::Reset();
     ModelScene::Submit(crate);

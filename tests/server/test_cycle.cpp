@@ -62,6 +62,9 @@ TEST_F(Cycle, AChosenMissionComesNext) {
     EXPECT_TRUE(server_MissionCyclePlayNext(0));
     EXPECT_EQ(Play(4), "ABDA");
     EXPECT_FALSE(server_MissionCyclePlayNext(3));
+    server_SetNextMission("d");
+    EXPECT_EQ(server_GetCurrentMissionEntry()->fileName, "D");
+    EXPECT_EQ(Play(1), "A");
 }
 
 TEST_F(Cycle, ASecondPlayingSwitchesTheSides) {

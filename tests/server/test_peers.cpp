@@ -116,7 +116,7 @@ TEST_F(RemotePeer, LearnsTheSwitchesOfTheClassesAlsoWhenTheirPacketIsLost) {
 TEST_F(RemotePeer, IsToldOfDoorsThatMoveAndComeToRestOnceInTheGame) {
     DCB* house = Make(2101);
     house->first_fader = fader_Alloc();
-    *fader_Get(house->first_fader) = {FADER_CLOSED, 0, FIXED_ONE / 8, house, 1};
+    *fader_Get(house->first_fader) = {FADER_CLOSED, 0, FIXED_ONE / 8, FIXED_ONE / 8, house, 1};
     auto swing = [house](int event) {
         obj_OperateDoor(house, event);
         for (int tick = 0; tick < 20; ++tick) fader_Tick();

@@ -108,6 +108,10 @@ TEST_F(Talk, EachChannelReachesThoseItIsFor) {
     bob.slot->squadId = 4;
     EXPECT_EQ(hearers(CHANNEL_SQUAD), "a");
     EXPECT_EQ(hearers(CHANNEL_TEAM), "ab");
+    red.slot->noPunt = true;
+    EXPECT_EQ(hearers(CHANNEL_TEAM), "abr");
+    red.slot->noPunt = false;
+    EXPECT_EQ(hearers(CHANNEL_TEAM), "ab");
     red.slot->isSpectator = true;
     EXPECT_EQ(hearers(CHANNEL_TEAM), "abr");
 }

@@ -22,7 +22,7 @@ protected:
         cfg_Settings = {};
     }
     void TearDown() override {
-        for (const char* name : {"island.bms", "Aaa.bms", "tarnwatch.pff"}) fs::remove(name);
+        for (const char* name : {"island.bms", "Aaa.bms", "hiscore.txt", "tarnwatch.pff"}) fs::remove(name);
         fs::remove_all("expansion");
         cfg_Settings = {};
         pff_CloseAll();
@@ -45,11 +45,13 @@ TEST_F(MissionTableTest, ListsEachMissionOnceWithItsTexts) {
     ASSERT_TRUE(file_ReadAll("island.bms", &mission));
     ASSERT_TRUE(file_Replace("island.bms", mission));   // an author's own copy serves first
     ASSERT_TRUE(file_Replace("Aaa.bms", "no mission"));
+    ASSERT_TRUE(file_Replace("hiscore.txt", "island.bms 1200\r\nnowhere.bms 5\r\n"));
     size_t before = mission_Table.size();
     mlist_Scan();
     ASSERT_EQ(mission_Table.size(), before);
     island = mlist_Find("island.bms");
     EXPECT_TRUE(mission_Table[static_cast<size_t>(island)].loose);
+    EXPECT_EQ(mission_Table[static_cast<size_t>(island)].highScore, 1200);
 }
 
 TEST_F(MissionTableTest, AnExpansionsFilesWinOverTheGames) {

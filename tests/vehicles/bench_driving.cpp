@@ -37,7 +37,7 @@ static void VehicleMotions(benchmark::State& state) {
         if (!vehicle || !vehicle->vehicle_ai) return state.SkipWithError("no vehicles");
         Place(vehicle, i, parked);
         vehicle->flags |= DCB_INDESTRUCTIBLE;
-        vehicle->move = [](DCB*) {};   // moved by hand: to read the clock for each would take longer than some moves
+        vehicle->move = sim_NullMotion;   // moved by hand: to read the clock for each would take longer than some moves
         vehicles.push_back(vehicle);
     }
     sim_ResetProximity();

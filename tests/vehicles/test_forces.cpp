@@ -32,6 +32,21 @@ TEST_F(Track, CornersAreNumberedLikeWheels) {
     EXPECT_EQ(centre, (FixedVec{0, 0, FIXED_ONE / 2}));
 }
 
+TEST_F(Track, CornersOfTheOtherSide) {
+    VehicleDcb* v = PutCar(START);
+    for (int i = -1; i < 5; ++i) {
+        Corners corners = {};
+        veh_MoveMirrorCorner(&corners, i, X);
+        veh_SetMirrorWheelAir(v, i, 100 + i);
+        bool is = i >= 0 && i < 4;
+        for (int c = 0; c < 4; ++c) {
+            constexpr int MIRROR[] = {1, 0, 3, 2};
+            EXPECT_EQ(corners[static_cast<size_t>(c)].x, is && c == MIRROR[i] ? FIXED_ONE : 0) << i << ' ' << c;
+        }
+    }
+    EXPECT_EQ(std::vector(v->wheel_air, v->wheel_air + 4), (std::vector<int32_t>{101, 100, 103, 102}));
+}
+
 TEST_F(Track, TheFirstPushOnACornerWinsAndALockRefusesAll) {
     VehicleDcb* v = PutCar(START);
     veh_AddImpulse(v, 1, 700, Z);
@@ -130,6 +145,13 @@ TEST_F(Track, Springs) {
     v->susp_comp[0] = 600;
     EXPECT_EQ(veh_SpringRelax(v, 0), -511);
     EXPECT_EQ(veh_SpringRelax(v, 0), -89);
+
+    v->drive_speed = 1000;
+    Corners even = FlatCorners(v), uneven = even;
+    uneven[3].z -= 0x1501;
+    EXPECT_FALSE(veh_CornerSpreadCheck(v, even));
+    EXPECT_TRUE(veh_CornerSpreadCheck(v, uneven));
+    EXPECT_EQ(v->drive_speed, 500);
 }
 
 TEST_F(Track, LeanRates) {

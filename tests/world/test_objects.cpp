@@ -132,7 +132,7 @@ protected:
         model->collision.bounds.min = {-3 * FIXED_ONE, -FIXED_ONE, 0};
         model->collision.bounds.max = {3 * FIXED_ONE, FIXED_ONE, 2 * FIXED_ONE};
         model->userpoints = {{.position = {FIXED_ONE, 0, FIXED_ONE}, .name = "CTRL1"},
-                             {.position = {0, 0, FIXED_ONE}, .name = "camera"},
+                             {.position = {0, 0, FIXED_ONE}, .name = "target"},
                              {.position = {-FIXED_ONE, 0, FIXED_ONE}, .name = "site2"},
                              {.position = {-2 * FIXED_ONE, 0, FIXED_ONE}, .name = "SITE3"}};
         dcb_EnableItemType(itm_FindById(1201));
@@ -151,8 +151,8 @@ TEST_F(Trucks, SetUpFindsBoundsAndPoints) {
     EXPECT_EQ(truck->center_offset, (FixedVec{0, 0, 2 * FIXED_ONE}));
     EXPECT_NEAR(truck->bounds_radius, 2 * 3.3166 * FIXED_ONE, 20);
     EXPECT_EQ(truck->size, truck->bounds_radius + 0x1000);
-    EXPECT_EQ(truck->item->camera_point, 2);
-    EXPECT_EQ(truck->item->sound_point, 0);
+    EXPECT_EQ(truck->item->target_point, 2);
+    EXPECT_EQ(truck->item->camera_point, 0);
     EXPECT_TRUE(truck->flags & DCB_REFLECTED);
     EXPECT_EQ(truck->previous, truck->pose);
 
@@ -224,7 +224,7 @@ TEST_F(Objects, DebrisMakesSpaceForNewPieces) {
 TEST_F(Objects, DoorsRampOpenAndClosed) {
     DCB* house = Make(2101);
     int index = fader_Alloc();
-    *fader_Get(index) = {FADER_CLOSED, 0, 0x2000, house, 1};
+    *fader_Get(index) = {FADER_CLOSED, 0, 0x2000, 0x2000, house, 1};
     house->first_fader = index;
 
     obj_OperateDoor(house, EVENT_DOOR_CLOSE);   // closed already

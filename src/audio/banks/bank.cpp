@@ -20,6 +20,15 @@ SndTrigEntry* sndtrig_FindEntry(std::string_view name, SndTrigBank* bank) {
     return nullptr;
 }
 
+int sndtrig_GetEntryVolume(std::string_view name, SndTrigBank* bank) {
+    const SndTrigEntry* entry = sndtrig_FindEntry(name, bank);
+    return entry ? entry->volume : -1;
+}
+
+AudioSample* sndtrig_GetEntrySample(std::string_view name, SndTrigBank* bank) {
+    return sndtrig_LoadEntrySample(sndtrig_FindEntry(name, bank));
+}
+
 AudioSample* sndtrig_LoadEntrySample(SndTrigEntry* entry) {
     if (!entry) return nullptr;
     if (entry->sample || entry->unloadable || !entry->file_name) return entry->sample;
@@ -87,6 +96,7 @@ void sndtrig_CloseBank(SndTrigBank* bank) {
     sndtrig_FreeSets(bank);
     sndtrig_FreeEntrySamples(bank);
     mem_Free(bank->entries.data());
+    mem_Free(bank->triggers.data());
     mem_Free(bank->file_names.data());
     *bank = {};
 }

@@ -68,6 +68,7 @@ struct SndTrigBank {
     int group = NO_GROUP;   // of its blocks of memory
     std::span<SndTrigEntry> entries;
     std::span<SndTrigSet> sets;
+    std::span<uint8_t> triggers;   // kept as they are; nothing here reads them
     std::span<char> file_names;
 };
 
@@ -75,9 +76,11 @@ struct SndTrigBank {
 int sndtrig_LoadBank(std::string_view fileName, SndTrigBank* bank, int group);
 int sndtrig_OpenBank(std::string_view fileName, SndTrigBank* bank);   // without a group
 
-// Names in any case; the first of that name. Null for a null bank too.
+// Names in any case; the first of that name. Null, or -1, for a null bank too.
 SndTrigSet* sndtrig_FindSet(std::string_view name, SndTrigBank* bank);
 SndTrigEntry* sndtrig_FindEntry(std::string_view name, SndTrigBank* bank);
+int sndtrig_GetEntryVolume(std::string_view name, SndTrigBank* bank);
+AudioSample* sndtrig_GetEntrySample(std::string_view name, SndTrigBank* bank);
 AudioSample* sndtrig_LoadEntrySample(SndTrigEntry* entry);   // unless it is resident
 
 // These free only what no channel plays.

@@ -30,12 +30,14 @@ public:
         ByteReader header = Records(0, 1, BANK_HEADER_BYTES, "it has no header");
         uint32_t length = header.U32();
         bool current = header.U32() == BANK_TAG;
-        uint32_t entries = header.U32();
-        header.Skip(4);   // the number of triggers, which nothing here needs
-        uint32_t section = header.U32(), names = header.U32();
+        uint32_t entries = header.U32(), triggers = header.U32(), section = header.U32(), names = header.U32();
         if (length < BANK_HEADER_BYTES) Fail("its header is too short");
 
         ReadEntries(length, entries, current);
+        ByteReader table =
+            Records(length + entries * BANK_ENTRY_BYTES, triggers, BANK_TRIGGER_BYTES, "its triggers are cut off");
+        bank_.triggers = Allocate<uint8_t>(table.Size(), "SNDTRIG TRIGGERS");
+        for (uint8_t& byte : bank_.triggers) byte = table.U8();
         if (section) ReadSets(section);
         if (current) ReadFileNames(names);
         return fault_;

@@ -59,6 +59,19 @@ int LayerGain(const SndTrigLayer& layer, const SndTrigMember& member, const SndT
     return sndtrig_DistanceGain(params.distance, layer.far_metres * FIXED_ONE, volume, member.spread);
 }
 
+const SndTrigMember* Pick(SndTrigSet* set, int* volume, Fixed* range) {
+    if (!set) return nullptr;
+    for (SndTrigLayer& layer : set->layers) {
+        if (!Qualifies(*set, layer)) continue;
+        const SndTrigMember& member = ChooseMember(&layer, Choice::ToPick);
+        if (!member.entry) continue;
+        *volume = member.volume;
+        *range = layer.far_metres * FIXED_ONE;
+        return &member;
+    }
+    return nullptr;
+}
+
 }   // namespace
 
 uint32_t sndtrig_SetConditions(uint32_t bits) {
@@ -117,17 +130,15 @@ int sndtrig_PlayByName(std::string_view name, const SndTrigPlayParams& params, S
 }
 
 AudioSample* sndtrig_PickEntry(SndTrigSet* set, uint32_t* pitch, int* volume, Fixed* range) {
-    if (!set) return nullptr;
-    for (SndTrigLayer& layer : set->layers) {
-        if (!Qualifies(*set, layer)) continue;
-        const SndTrigMember& member = ChooseMember(&layer, Choice::ToPick);
-        if (!member.entry) continue;
-        *pitch = static_cast<uint32_t>(DrawPitch(*set, member));
-        *volume = member.volume;
-        *range = layer.far_metres * FIXED_ONE;
-        return sndtrig_LoadEntrySample(member.entry);
-    }
-    return nullptr;
+    const SndTrigMember* member = Pick(set, volume, range);
+    if (!member) return nullptr;
+    *pitch = static_cast<uint32_t>(DrawPitch(*set, *member));
+    return sndtrig_LoadEntrySample(member->entry);
+}
+
+SndTrigEntry* sndtrig_PickSample(SndTrigSet* set, int* volume, Fixed* range) {
+    const SndTrigMember* member = Pick(set, volume, range);
+    return member ? member->entry : nullptr;
 }
 
 int sndtrig_LoadSetSamples(SndTrigSet* set) {

@@ -29,7 +29,8 @@ constexpr int sndtrig_GainSpread(int gain) { return gain & 255; }
 int sndtrig_PlaySet(SndTrigSet* set, const SndTrigPlayParams& params);   // 8; 0 for a null set
 int sndtrig_PlayByName(std::string_view name, const SndTrigPlayParams& params, SndTrigBank* bank);
 
-// Chooses without playing, from the first layer that suits. Null leaves the outputs alone.
+// Choose without playing, from the first layer that suits. Null leaves the outputs alone.
 AudioSample* sndtrig_PickEntry(SndTrigSet* set, uint32_t* pitch, int* volume, Fixed* range);
+SndTrigEntry* sndtrig_PickSample(SndTrigSet* set, int* volume, Fixed* range);   // loads nothing
 
 int sndtrig_LoadSetSamples(SndTrigSet* set);   // all of them; 0 for a null set

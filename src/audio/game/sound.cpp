@@ -88,6 +88,9 @@ int snd_Play3D(SndTrigSet* set, FixedVec position, DCB* owner) {
     return snd_Play3DVolume(set, position, owner, FULL_VOLUME);
 }
 int snd_Play3DAt(SndTrigSet* set, FixedVec position) { return snd_Play3D(set, position, /*owner=*/nullptr); }
+int snd_Play3DAtVolume(SndTrigSet* set, FixedVec position, int volume) {
+    return snd_Play3DVolume(set, position, /*owner=*/nullptr, volume);
+}
 
 int snd_Play3DDelayed(SndTrigSet* set, FixedVec position, DCB* owner) {
     if (!CanPlay(set)) return 0;

@@ -32,6 +32,7 @@ int snd_Play2DEx(SndTrigSet* set, Fixed distance, int direction);
 int snd_Play3D(SndTrigSet* set, FixedVec position, DCB* owner);
 int snd_Play3DVolume(SndTrigSet* set, FixedVec position, DCB* owner, int volume);
 int snd_Play3DAt(SndTrigSet* set, FixedVec position);   // without an owner
+int snd_Play3DAtVolume(SndTrigSet* set, FixedVec position, int volume);
 
 enum DelayedSoundFlag {
     DELAYED_AT_POSITION = 0,

@@ -10,17 +10,24 @@
 namespace {
 
 constexpr int32_t FULL = 255 << 16;
+constexpr int NO_FADE_OUT = 0x8000;
 
 struct Playing {
     bool on = false;
     uint32_t segment = 0;
     int32_t volume = FULL, level = FULL, target = FULL;   // 16.16, up to 255
-    int32_t level_step = 0;                               // with each block
+    int32_t level_step = 0, fade_out = 0;                 // with each block
     int32_t echo = 0;
 } playing;
 
 MusicStream stream;
+MusicCallback hooks[MUSIC_HOOK_PUMP + 1];
 uint32_t randomState = 0xBABEFACE;
+
+bool CallHook(int hook, const MusicHookCall& call = {}) {
+    if (hooks[hook]) hooks[hook](call);
+    return hooks[hook];
+}
 
 int32_t Level(int value) { return std::clamp(value, 0, 255) << 16; }
 
@@ -28,6 +35,7 @@ int32_t Level(int value) { return std::clamp(value, 0, 255) << 16; }
 
 int32_t Echo(const int32_t* top) {
     playing.echo = top[0];
+    CallHook(MUSIC_HOOK_ECHO, {.value = top[0]});
     return 0;
 }
 
@@ -73,6 +81,8 @@ constexpr MusicOperation OPERATIONS[] = {
 }   // namespace
 
 void Music_Play(std::string_view bankFile, std::string_view scriptFile, std::string_view scriptName) {
+    if (CallHook(MUSIC_HOOK_PLAY, {.bank_file = bankFile, .script_file = scriptFile, .script_name = scriptName}))
+        return;
     if (Music_OpenBank(bankFile, scriptFile)) Music_Restart(scriptName);
 }
 
@@ -93,6 +103,7 @@ void Music_Restart(std::string_view scriptName) {
 }
 
 void Music_Pump() {
+    if (CallHook(MUSIC_HOOK_PUMP)) return;
     for (int steps = 0; steps < MUSIC_BLOCKS_WAITING; ++steps)
         if (Music_StreamStep()) return;
 }
@@ -107,6 +118,7 @@ int Music_StreamStep() {
     aud_SetMusicVolume(static_cast<uint32_t>((playing.volume >> 16) * (playing.level >> 16) / 256));
     stream_QueueBlock(&stream);
     playing.level = std::clamp(playing.level + playing.level_step, 0, FULL);
+    playing.volume = std::max(playing.volume - playing.fade_out, 0);
     return 0;
 }
 
@@ -119,6 +131,7 @@ void Music_SelectSegment(uint32_t number) {
 void Music_ChangeSegment(uint32_t number) {
     Music_SelectSegment(number);
     playing.segment = number;
+    CallHook(MUSIC_HOOK_SEGMENT, {.value = static_cast<int32_t>(number), .segment = &stream.segment});
 }
 
 void music_JumpToEntry(uint32_t number) {
@@ -126,6 +139,7 @@ void music_JumpToEntry(uint32_t number) {
 }
 
 int Music_Halt() {
+    if (CallHook(MUSIC_HOOK_STOP)) return 1;
     if (!playing.on) return 0;
     playing.on = false;
     mix_StopMusic();
@@ -142,6 +156,11 @@ void Music_Stop() {
 void Music_SetVolume(int volume) { playing.volume = Level(volume); }
 void Music_SetFadeLevel(int level) { playing.level = playing.target = Level(level); }
 void Music_SetFadeTarget(int level) { playing.target = Level(level); }
+void Music_SetFadeRate(int rate) { playing.fade_out = rate & NO_FADE_OUT ? 0 : Level(rate); }
+
+void Music_SetCallback(int hook, MusicCallback callback) {
+    if (hook >= MUSIC_HOOK_SEGMENT && hook <= MUSIC_HOOK_PUMP) hooks[hook] = callback;
+}
 
 bool Music_IsSilent() { return !playing.on || playing.volume == 0; }
 uint32_t Music_GetSegment() { return playing.segment; }

@@ -3,10 +3,13 @@
 //
 // closed -> open (Music_OpenBank) -> playing (Music_Play, Music_Restart) -> open (Music_Halt) -> closed (Music_Stop)
 // Safe without a device.
+// The game itself does not call Music_SetFadeRate and Music_SetCallback.
 #pragma once
 #include <cstdint>
 #include <string>
 #include <string_view>
+
+struct MusicSegment;
 
 // Without sound output, or with a bad file, nothing plays. The volume begins at 255.
 void Music_Play(std::string_view bankFile, std::string_view scriptFile, std::string_view scriptName);
@@ -26,6 +29,17 @@ void Music_Stop();
 void Music_SetVolume(int volume);
 void Music_SetFadeLevel(int level);   // and the target
 void Music_SetFadeTarget(int level);
+void Music_SetFadeRate(int rate);   // the volume falls by so much with each block; bit 15 or 0: it stays
+
+enum MusicHook { MUSIC_HOOK_SEGMENT = 1, MUSIC_HOOK_ECHO, MUSIC_HOOK_PLAY, MUSIC_HOOK_STOP, MUSIC_HOOK_PUMP };
+// A hook gets what concerns it. The last three take the place of the streamer's own steps.
+struct MusicHookCall {
+    int32_t value = 0;   // the segment's number, or what the script echoes
+    const MusicSegment* segment = nullptr;
+    std::string_view bank_file, script_file, script_name;
+};
+using MusicCallback = void (*)(const MusicHookCall& call);
+void Music_SetCallback(int hook, MusicCallback callback);   // MusicHook; null removes it
 
 // For the debug page
 bool Music_IsSilent();          // nothing plays, or at volume 0

@@ -4,6 +4,7 @@
 #include "audio/game/listener.h"
 #include "audio/game/sound.h"
 #include "audio/mission.h"
+#include "core/files/files.h"
 #include "game/role.h"
 #include "world/objects/dcb/persondcb.h"
 #include <cstdlib>
@@ -32,6 +33,12 @@ static Heard HearSpeaker() {
 
 static bool VoicePlays() { return aud_IsHandleValid(radio_State.handle); }
 
+static void Begin(DCB* speaker, DCB* addressee) {
+    radio_Reset();
+    radio_State.speaker = speaker;
+    radio_State.addressee = addressee;
+}
+
 static void Start(AudioSample* sample) {
     RadioState& radio = radio_State;
     if (!sample || !radio.speaker || !snd_IsRunning()) return;
@@ -47,15 +54,22 @@ int radio_PlaySet(SndTrigSet* set, DCB* speaker) {
         snd_Play3D(set, speaker->pose.position, speaker);
         return 0;
     }
-    radio_Reset();
-    radio_State.speaker = speaker;
+    Begin(speaker, speaker);
     Start(sndtrig_PickEntry(set, &radio_State.pitch, &radio_State.volume, &radio_State.range));
     return 1;
 }
 
-const AudioSample* radio_PlayOwnFile(std::string_view fileName, DCB* speaker, Fixed range) {
-    radio_Reset();
-    radio_State.speaker = speaker;
+int radio_PlayFile(SndTrigSet* set, DCB* addressee) {
+    if (!snd_IsRunning() || !set || !player_Local || VoicePlays()) return 0;
+    Begin(player_Local, addressee);
+    const SndTrigEntry* entry = sndtrig_PickSample(set, &radio_State.volume, &radio_State.range);
+    if (entry && entry->file_name) radio_State.own_sample = snd_LoadSample(file_SetExtension(entry->file_name, "wav"));
+    Start(radio_State.own_sample);
+    return 1;
+}
+
+const AudioSample* radio_PlayOwnFile(std::string_view fileName, DCB* speaker, DCB* addressee, Fixed range) {
+    Begin(speaker, addressee);
     radio_State.own_sample = snd_LoadSample(fileName);
     radio_State.volume = (snd_GetDialogueVolume() * 210 + 128) / 256;
     radio_State.range = range;

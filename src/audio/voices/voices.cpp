@@ -1,5 +1,6 @@
 #include "audio/voices/voices.h"
 #include "audio/game/sound.h"
+#include "audio/mission.h"
 #include "audio/mixer/channels.h"
 #include "core/log/assert.h"
 #include "core/text/format.h"
@@ -55,4 +56,5 @@ int snd_StartCooldown(uint32_t key, int ticks) {
 void snd_TickCooldowns() {
     for (Cooldown& cooldown : cooldowns)
         if (cooldown.key && --cooldown.ticks <= 0) cooldown = {};
+    snd_WarmUp(WARM_UP_STEP);
 }

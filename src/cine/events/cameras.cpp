@@ -61,6 +61,11 @@ static void AttachAngles(FixedPose* pose, const CineAttachment& a, FixedVec came
     *pose = {pose->position, now.yaw, now.pitch, now.roll};
 }
 
+void cine_ResolveAttachment(FixedPose* pose, const CineAttachment& attachment, FixedVec camera) {
+    AttachPosition(pose, attachment);
+    AttachAngles(pose, attachment, camera);
+}
+
 bool cine_AttachPositionAt(CineAttachment* attachment, const FixedPose& camera) {
     const DCB* object = FindObject(attachment->position_ssn);
     if (!object) return false;

@@ -1,4 +1,5 @@
 // Cinematic events that move the cameras and cut between them.
+// The game itself does not call cine_ResolveAttachment.
 #pragma once
 #include "cine/event.h"
 
@@ -91,7 +92,10 @@ private:
     float seen_progress_ = 0;
 };
 
-// The offset with which the attachment has the camera there. False: its object is not in the mission.
+// The pose of one end of a camera's way, with what it is attached to. The camera looks at its target from where it is.
+void cine_ResolveAttachment(FixedPose* pose, const CineAttachment& attachment, FixedVec camera);
+// The other way round: the offset with which the attachment has the camera there. False: its object is not in the
+// mission.
 bool cine_AttachPositionAt(CineAttachment* attachment, const FixedPose& camera);
 bool cine_AttachAnglesAt(CineAttachment* attachment, const FixedPose& camera);
 

@@ -16,14 +16,15 @@ public:
     CineEventType GetTypeId() const override { return CINE_SOUND_MARKER; }
 };
 
-// Carries an object's way for tools that read the file; no object is moved.
+// Carries an object's way, and where on it the object would be now; no object is moved.
 class CineEventMoveObject : public CineEvent {
 public:
     CineEventMoveObject(int startTick, int ticks, int objectSsn, const FixedPose& fromPose, const FixedPose& toPose,
                         uint32_t eventFlags);
+    void Update() override;
     void WriteBlock(std::string* out) const override;
     CineEventType GetTypeId() const override { return CINE_MOVE_OBJECT; }
 
     int ssn;
-    FixedPose from, to;
+    FixedPose from, to, current;
 };

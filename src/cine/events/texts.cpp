@@ -4,6 +4,7 @@
 #include "cine/fonts.h"
 #include "cine/player.h"
 #include "cine/views.h"
+#include "core/math/random.h"
 #include "core/text/format.h"
 #include "game/settings/settings.h"
 #include "game/text/gametext.h"
@@ -137,32 +138,63 @@ void CineEventEpilogCounter::Begin() {
 
 bool CineEventEpilogCounter::HasColumn() const { return line.target != -1 || line.step != -1; }
 
-void CineEventEpilogCounter::Update() {
-    if (!HasColumn() || current_ == line.target || --delay_ > 0) return;
+// Not by the mission's effects volume, which is muted by now.
+static void Sound(SndTrigSet* set) { sndtrig_PlaySet(set, {.volume = cfg_Settings.SFXLevel}); }
+
+bool CineEventEpilogCounter::Count() {
+    if (!HasColumn() || current_ == line.target || --delay_ > 0) return false;
     delay_ = LETTER_TICKS;
     if (line.target > 0) current_ = std::min(current_ + line.step, line.target);
     if (line.target < 0) current_ = std::max(current_ - line.step, line.target);
-    SndTrigSet* sound = current_ == line.target ? snd_Named.text_end : snd_Named.pu_cscreen_butn;
-    sndtrig_PlaySet(sound, {.volume = cfg_Settings.SFXLevel});   // the mission's own effects are muted by now
+    if (current_ == line.target) Sound(snd_Named.text_end);
+    return true;
 }
 
-void CineEventEpilogCounter::Draw() {
+void CineEventEpilogCounter::Update() { Count(); }
+
+void CineEventEpilogCounter::DrawLine(int font, uint32_t colour) const {
     GpuRect view;
     Ghw::GetViewportRect(&view);
-    FontHandle font = cine_GetFont(CINE_FONT_CONSOLE, view.right - view.left);
+    FontHandle handle = cine_GetFont(font, view.right - view.left);
     auto place = [&](float x) { return cine_ToScreen(view, x, line.y); };
     auto right = [&](float x, const std::string& text) {
-        font_DrawTextRight(font, place(x).x, place(x).y, text.c_str(), WHITE);
+        font_DrawTextRight(handle, place(x).x, place(x).y, text.c_str(), colour);
     };
     const GhwPoint at = place(line.label_x);
     if (line.value < 0 && !HasColumn())
-        font_DrawWrapped(line.label.c_str(), font, at.x, at.y, place(line.value_x).x, /*bottom=*/at.y, ALIGN_LEFT,
-                         WHITE, /*firstLine=*/0);
+        font_DrawWrapped(line.label.c_str(), handle, at.x, at.y, place(line.value_x).x, /*bottom=*/at.y, ALIGN_LEFT,
+                         colour, /*firstLine=*/0);
     else
-        font_DrawText(font, at.x, at.y, line.label.c_str(), WHITE);
+        font_DrawText(handle, at.x, at.y, line.label.c_str(), colour);
     if (line.value >= 0 && line.total >= 0)
         right(line.value_x, text_Format("%d/%d", line.value, line.total));
     else if (line.value >= 0)
         right(line.value_x, std::to_string(line.value));
     if (HasColumn()) right(line.counter_x, std::to_string(current_));
 }
+
+void CineEventEpilogCounter::Draw() { DrawLine(CINE_FONT_CONSOLE, WHITE); }
+
+CineEventEpilogCounterFont::CineEventEpilogCounterFont(int startTick, int ticks, Line content, int fontChoice,
+                                                       uint32_t rgb, uint32_t eventFlags)
+    : CineEventEpilogCounter(startTick, ticks, std::move(content), eventFlags), font(fontChoice),
+      colour(0xFF000000 | rgb), base_colour(colour) {}
+
+void CineEventEpilogCounterFont::Update() {
+    if (Count()) Sound(snd_Named.pu_cscreen_butn);
+    if (flags & CINE_PULSE)
+        for (uint32_t n = math_RandomC() & 7; n > 0; --n) Pulse();
+}
+
+// Every channel one step towards white, then back to its own colour.
+void CineEventEpilogCounterFont::Pulse() {
+    uint32_t goal = to_white_ ? WHITE : base_colour, changed = 0xFF000000;
+    for (int shift : {0, 8, 16}) {
+        uint32_t now = colour >> shift & 255, wanted = goal >> shift & 255;
+        changed |= (now < wanted ? now + 1 : now > wanted ? now - 1 : now) << shift;
+    }
+    colour = changed;
+    if (colour == goal) to_white_ = !to_white_;
+}
+
+void CineEventEpilogCounterFont::Draw() { DrawLine(font, colour); }

@@ -76,7 +76,26 @@ public:
 
     Line line;
 
+protected:
+    bool Count();   // true: it has just taken a step
+    void DrawLine(int font, uint32_t colour) const;
+
 private:
     bool HasColumn() const;   // it counts
     int current_ = 0, delay_ = 0;
+};
+
+// The same in a font and a colour of its own, which CINE_PULSE has glow; every step is heard.
+class CineEventEpilogCounterFont : public CineEventEpilogCounter {
+public:
+    CineEventEpilogCounterFont(int startTick, int ticks, Line line, int fontChoice, uint32_t rgb, uint32_t eventFlags);
+    void Update() override;
+    void Draw() override;
+
+    int font;   // CineFont
+    uint32_t colour, base_colour;
+
+private:
+    void Pulse();
+    bool to_white_ = true;
 };

@@ -137,7 +137,8 @@ static void HoldBinoculars() {
         mrclippy_OnEvent(p.binoculars_asked ? TIP_BINOCULARS_ON : TIP_BINOCULARS_OFF);
     p.binoculars_before = p.binoculars_asked;
     bool outside = cam_View.mode == CAMERA_CHASE;   // they see their vehicle, not what they hold
-    bool blocked = outside || player_Local->flags & DCB_DEAD || game_IsPaused() || player_Controls.bits & INPUT_MOVES;
+    bool blocked = outside || player_Local->flags & (DCB_DEAD | DCB_NO_OPTICS) || game_IsPaused() ||
+                   player_Controls.bits & INPUT_MOVES;
     p.binoculars = p.binoculars_asked && !blocked;
 }
 
@@ -199,4 +200,8 @@ void player_UpdateFrame() {
 void player_EyeOrigin(const DCB* object, FixedPose* out) {
     *out = object->pose;
     if (const PersonDcb* person = dcb_AsPerson(object)) out->position = out->position + person->eye_offset;
+}
+
+void player_RunAction(DCB* object, WeaponSlot* slot, ActionDef* action) {
+    (action->function && slot ? action->function : act_RunDefault)(action, slot, object);
 }

@@ -75,7 +75,7 @@ void player_UpdateFrame();
 void player_OnHitFeedback(const DCB* attacker, FixedVec source);
 void player_FeelWound();   // blood and darkness before their eyes; a host's player by the above
 
-// Where somebody's eyes are and what they look at.
+// Where somebody's eyes are and what they look at: the view of the input modes "null" and "troop".
 void player_EyeOrigin(const DCB* object, FixedPose* out);
 
 // In hand; null: nothing, or nobody.

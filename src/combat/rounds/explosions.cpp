@@ -1,11 +1,14 @@
 #include "combat/rounds/explosions.h"
 #include "audio/game/sound.h"
 #include "combat/player/player.h"
+#include "combat/rounds/fire.h"
 #include "combat/rounds/flight/damage.h"
 #include "combat/rounds/traces/traces.h"
 #include "combat/weapons/classes/charattr.h"
+#include "combat/weapons/mounts/explosives.h"
 #include "combat/wounds/death.h"
 #include "core/text/names.h"
+#include "game/ticks.h"
 #include "server/rules/missionscore.h"
 #include "world/models/pose/person.h"
 #include "world/objects/dcb/life.h"
@@ -25,6 +28,7 @@
 static constexpr float POINT_BLAST_RADIUS = 5;   // metres
 // The ground is tested so far above the line, or it would shelter everybody from what explodes on it.
 static constexpr Fixed BLAST_RISE = FIXED_ONE / 4, KNIFE_RISE = FIXED_ONE / 8;
+static constexpr int FRAGMENTS_MOST = 32;   // of one explosion
 
 static struct {
     ExplosionEvent events[EXPLOSIONS_MOST];
@@ -244,6 +248,7 @@ void ReachMoving(const Area& area, DCB* object) {
     dcb_GetCenterPoint(&middle, object);
     Fixed gap = std::max(math_Length(middle - area.event.pose.position) - object->size, 0);
     if (gap > area.radius || IsSpared(area, *object) || !IsInSight(area, object, middle)) return;
+    if (object->on_event == obj_TreeEvent && !(object->flags & DCB_DEAD)) object->blast_from = area.event.pose.position;
     Apply(area, object, gap);
 }
 
@@ -276,8 +281,22 @@ void ReachPool(const Area& area, auto pool, int64_t radius, auto reach) {
         if (IsThere(object) && MayReach(area, object, radius)) reach(area, &object);
 }
 
+// Evenly to all sides, from level to steep, and alike on all machines.
+void ThrowFragments(const ExplosionEvent& event) {
+    constexpr Angle STEEPEST = 45 * ANGLE_DEGREE;
+    constexpr Angle GOLDEN = 0x61C88647;   // between two of them: no side gets a gap, however many there are
+    int count = std::min(event.ammo->fragments, FRAGMENTS_MOST);
+    int64_t speed = int64_t{ammo_GetDef(wpn_NamedAmmo.fragment)->velocity} * FIXED_ONE / TICKS_PER_SECOND;
+    FixedPose pose{event.pose.position + FixedVec{0, 0, BLAST_RISE}};
+    for (int i = 0; i < count; ++i, pose.yaw += GOLDEN, pose.pitch += STEEPEST / count) {
+        int index = rounds_FireFragment(pose, event.owner, static_cast<int32_t>(speed * 64));
+        if (Round* fragment = rounds_GetByIndex(index)) fragment->weapon_stat = event.weapon_stat;
+    }
+}
+
 void ApplyEvent(const ExplosionEvent& event) {
     if (!event.ammo) return;
+    ThrowFragments(event);
     auto [radius, hit] = ReachOf(event);
     if (event.radius != 0) radius = math_ToFixed(event.radius);
     if (radius <= 0) return;

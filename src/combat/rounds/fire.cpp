@@ -24,6 +24,7 @@
 #include <span>
 
 static constexpr int PELLETS_MOST = 32;
+static constexpr int FRAGMENT_LIFE = 400;   // ticks
 static constexpr int GRAINS_OF_UNIT_MASS = 250;
 static constexpr Angle SENT_ANGLE_BITS = ~0xFFFF;
 static constexpr double QUARTER_PER_DRAW = std::numbers::pi / 2 / 65536, TURN_PER_DRAW = 4 * QUARTER_PER_DRAW;
@@ -181,6 +182,19 @@ int rounds_FireClaymore(const FixedPose& muzzle, DCB* owner, int ammo, uint16_t 
     return FirePellets(muzzle, owner, ammo, weaponStat, [](double u1, double u2, double slice) {
         return Dispersion{ToAngle(u1 * 2 * slice / 65536 - slice), ToAngle(u2 * slice / 65536)};
     });
+}
+
+int rounds_FireFragment(const FixedPose& pose, DCB* owner, int32_t speed) {
+    int ammo = wpn_NamedAmmo.fragment;
+    if (!ammo) return ROUND_NONE;
+    Round* round = rounds_Alloc();
+    Fill(round, pose, owner, ammo);
+    round->velocity = math_PointAhead({{}, pose.yaw, pose.pitch, 0}, speed >> 6);
+    round->round_flags = AMMO_SHRAPNEL;
+    if (owner && owner->flags & DCB_CARRIED) round->round_flags |= AMMO_NO_COLLIDE;
+    round->life = round->max_age = FRAGMENT_LIFE;
+    round->hit_radius = 0;
+    return rounds_GetIndex(round);
 }
 
 static void LightRound(Round* round, const AmmoDef& ammo) {

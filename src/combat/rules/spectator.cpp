@@ -103,7 +103,7 @@ static void MovePlayerToCamera() {
 void spectator_CycleMode(int direction) {
     SpectatorState& s = spectator_State;
     if (!direction || !player_Local) return;
-    bool follows = s.mode == SPECTATE_FREE;
+    bool follows = direction > 0 ? s.mode == SPECTATE_FREE : s.mode != SPECTATE_FOLLOW;
     SetMode(follows ? SPECTATE_FOLLOW : SPECTATE_FREE);
     if (follows && !HasTarget()) spectator_CycleTarget(1);
     if (!follows && (direction < 0 || HasTarget())) MovePlayerToCamera();
@@ -186,6 +186,11 @@ static int FilterFollowing(int command, int value) {
     return 1;
 }
 
+static bool IsMovement(int command) {
+    bool walks = command >= ACTION_BACK && command <= ACTION_TURN_RIGHT && command != ACTION_JUMP;
+    return walks || (command >= ACTION_LOOK_PITCH && command <= ACTION_LOOK_HEADING_BACK);
+}
+
 int spectator_FilterCommand(int command, int value) {
     const SpectatorState& s = spectator_State;
     if (!s.allowed) return 0;
@@ -194,5 +199,5 @@ int spectator_FilterCommand(int command, int value) {
         spectator_CycleTarget(1);
         return 0;
     }
-    return FilterFollowing(command, value);
+    return s.mode == SPECTATE_FOLLOW ? FilterFollowing(command, value) : IsMovement(command);
 }

@@ -2,12 +2,13 @@
 // Owns the mode and the followed object. The input offers every command to spectator_FilterCommand first; the camera
 // follows the target in its mode CAMERA_SPECTATOR. Their own body is where their camera is, unseen and untouched: the
 // server tells them what happens round it.
+// No key chooses SPECTATE_LOCKED.
 #pragma once
 
 struct DCB;
 struct PersonDcb;
 
-enum SpectatorMode { SPECTATE_FREE, SPECTATE_FOLLOW };
+enum SpectatorMode { SPECTATE_FREE, SPECTATE_FOLLOW, SPECTATE_LOCKED };   // locked: they cannot turn the camera
 
 struct SpectatorState {
     bool allowed = false;      // by the server; see spectator_SetAllowed

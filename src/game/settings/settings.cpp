@@ -183,7 +183,6 @@ static std::vector<Setting> Table() {
         INT(lanmode, 0, 4),
         SWITCH(rememberlogin),
         TEXT(rememberloginkey, 63),
-        // Nothing reads it; but host files may begin as copies of a "game.cfg" that has it.
         TEXT(internet_address, 63),
         TEXT(mpipaddressstring, 63),
         INT(mpmaxpacketsize, 128, 16384),

@@ -30,9 +30,9 @@ enum EffectPassFlags : uint32_t {
     PASS_LIGHT_DIRECTIONS = 0x1,    // skinned: the light in every bone's space
     PASS_LIGHT_ARRAYS = 0x2,        // the point lights, all in one pass
     PASS_PER_LIGHT = 0x4,           // drawn once for each point light
-    PASS_PER_PROJECTED = 0x8,       // ... for each light that throws a picture. None does: never drawn
-    PASS_UNPROJECTED_ONLY = 0x10,   // not where such a light shines: drawn always
-    PASS_PROJECTED_ONLY = 0x20,     // only there: never drawn
+    PASS_PER_PROJECTED = 0x8,       // ... for each projected light
+    PASS_UNPROJECTED_ONLY = 0x10,   // not where a projected light shines
+    PASS_PROJECTED_ONLY = 0x20,
     PASS_LIGHT_RULES = 0x3C,
     PASS_NO_DEPTH_WRITE = 0x40,
     PASS_NO_DEPTH_TEST = 0x80,

@@ -45,7 +45,7 @@ static void ListPeers(PageLines* page) {
         if (!peer.slot || peer.IsLocal()) continue;
         const auto& [level, frames, latency, problems] = peer.slot->qualityReport;
         page->Line(text_Format("  build %x; by its own account, of 255: slow frames %i, latency %i, lost packets %i",
-                               static_cast<uint32_t>(peer.slot->build), frames, latency, problems));
+                               static_cast<uint32_t>(peer.slot->enterValue), frames, latency, problems));
     }
 }
 

@@ -24,8 +24,10 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
+#include "world/terrain/data/polydata.h"
 #include "worldrender/particles/draw/passes.h"
 #include "worldrender/particles/particles.h"
+#include "worldrender/terrain/draw/pictures/textures.h"
 #include "worldrender/terrain/draw/view.h"
 
 namespace {
@@ -191,6 +193,7 @@ void PicturePage() {
     page.Number("Effects", ptl_CountEffects());
     page.Number("Emitters", particles.systems);
     page.Number("Particles", particles.particles);
+    page.Number("Particles at their peak", particles.most);
     page.Number("Particles drawn", drawn.quads);
     page.Number("Particle batches", drawn.calls);
     int draws, vertices, triangles;
@@ -209,6 +212,9 @@ void PicturePage() {
               text_Format("%.1f MB vertices, %.1f MB indices", mb(STAT_VERTEX_BUFFERS), mb(STAT_INDEX_BUFFERS)));
     page.Text("Models' vertices", pool_Report(POOL_VERTICES));
     page.Text("Models' indices", pool_Report(POOL_INDICES));
+    const TerrainChecks& ground = polytrn_Checks;
+    page.Text("Ground's files", text_Format("%08X %08X %08X %08X %u", static_cast<uint32_t>(lod.checkValue),
+                                            ground.details, ground.colours, ground.strip, ground.scale));
     GhwAdapterInfo machine;
     Ghw::GetAdapterInfo(&machine);
     page.Text("Machine", text_Format("%d MHz, %d MB, and %d MB of video memory", machine.cpuMHz, machine.memoryMB,

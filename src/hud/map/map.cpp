@@ -143,12 +143,14 @@ static void DrawMarkers(const MapViewRequest& r) {
         if (mark.item && (r.flags & LAYER_MARK_NAMES)) DrawMarkName(mark, r.label_alpha);
 }
 
+static const DCB* ShownWaypoint() { return hud_GetWaypointsShown() ? hud_Subject.waypoint : nullptr; }
+
 static void DrawWaypointPointer(MapViewRequest* r, bool pointsAtZones) {
-    const DCB* waypoint = hud_GetWaypointsShown() ? hud_Subject.waypoint : nullptr;
+    const DCB* waypoint = ShownWaypoint();
     bool byHeight = (r->flags & LAYER_WAYPOINT_BY_HEIGHT) && !pointsAtZones && hud_IsFlashLit(FLASH_WAYPOINT);
     bool plain = (r->flags & LAYER_WAYPOINT) && hud_IsFlashLit(FLASH_WAYPOINT_POINTER);
     if (!waypoint || (!byHeight && !plain)) return;
-    uint32_t colour = byHeight ? hud_GetWaypointColour() : hud_HalfBright(hud_GetTextColour());
+    uint32_t colour = byHeight ? hud_GetWaypointCue().colour : hud_HalfBright(hud_GetTextColour());
     hud_DrawMapPointer({waypoint->pose.position, colour}, r);
 }
 
@@ -156,7 +158,8 @@ static MapTargetLabel DrawLayers(MapViewRequest* r) {
     uint32_t flags = r->flags;
     // A map that one moves names what lies in its middle; the others, where the player is.
     FixedVec named = r->mode == MAP_IN_RECTANGLE ? r->centre : r->reference;
-    if (flags & LAYER_GRID) hud_DrawMapGrid(r->centre, named, r->grid_alpha, r->label_alpha);
+    if ((flags & LAYER_GRID) && r->mode != MAP_TURNING_BOX)
+        hud_DrawMapGrid(r->centre, named, r->grid_alpha, r->label_alpha);
     if (flags & LAYER_BLIPS) blip_DrawAll(255);
     bool pointsAtZones = (flags & LAYER_POINT_POINTERS) && DrawPointPointers(r);
     if ((flags & LAYER_POINT_LINKS) && game_Start.game_type == GAMETYPE_AAS) DrawPointLinks(r->label_alpha);
@@ -184,6 +187,15 @@ static void DrawRings(const MapViewRequest& r) {
     hud_DrawCompassRing(r.rotation);
 }
 
+static void DrawWaypointLevel(const MapViewRequest& r) {
+    constexpr int SIZE = 16;
+    const WaypointCue& cue = hud_GetWaypointCue();
+    int raised = cue.level == WAYPOINT_ABOVE ? SIZE : cue.level == WAYPOINT_BELOW ? -SIZE : 0;
+    int top = (r.box.top + r.box.bottom - SIZE) / 2 - raised;
+    hud_DrawStripFrame(hud_Textures.waypoint_levels, {r.box.left - SIZE, top, r.box.left, top + SIZE}, cue.level,
+                       cue.colour);
+}
+
 static void DrawDistance(const MapPointerLabel& label, const char* format, uint32_t colour) {
     if (label.distance == 0) return;
     int y = label.pixel.y - font_CharHeight('0', text_Fonts.bold) / 2;
@@ -208,6 +220,7 @@ void hud_DrawMap(MapViewRequest* r) {
 
     bool round = r->flags & LAYER_ROUND;
     if (round && (r->flags & LAYER_COMPASS)) DrawRings(*r);
+    if ((r->flags & LAYER_WAYPOINT_LEVEL) && ShownWaypoint()) DrawWaypointLevel(*r);
     if (const HudTextPlace& at = hud_Layout.map_reference; round && !(r->flags & LAYER_GRID) && !at.hide)
         hud_DrawText({at.x, at.y}, hud_FormatGridReference(r->reference), hud_Font, hud_GetTextColour(), ALIGN_RIGHT);
     if ((r->flags & LAYER_WAYPOINT_DISTANCE) && !hud_Layout.hide_map_distance)
@@ -234,7 +247,7 @@ static uint32_t LayersOf(const MapViewSetting& s) {
     if (s.marks) flags |= LAYER_MARKS;
     if (s.all_names) flags |= LAYER_PLACE_NAMES | LAYER_POINT_NAMES;
     if (s.all_names && s.marks) flags |= LAYER_MARK_NAMES;
-    if (s.mode == MAP_BOX) flags |= LAYER_SQUARE;
+    if (s.mode == MAP_TURNING_BOX || s.mode == MAP_BOX) flags |= LAYER_SQUARE;
     return flags;
 }
 
@@ -254,13 +267,14 @@ void hud_DrawMapView(const MapViewSetting* setting) {
                            .centre = s.use_centre ? s.centre : pose.position,
                            .reference = pose.position,
                            .box = BoxOf(s),
+                           .rotation = s.mode == MAP_TURNING_BOX ? pose.yaw : NORTH_UP,
                            .mode = s.mode,
                            .grid_alpha = inMenu ? 128 : 64,
                            .people_alpha = inMenu ? 255 : 96,
                            .label_alpha = inMenu ? 255 : 128,
                            .range = s.use_range ? s.range : MAP_VIEW_RANGE,
                            .in_pixels = inMenu && s.in_pixels};
-    if (MapArea area = hud_FindGameArea(); area && !s.use_centre && !s.use_range) {
+    if (MapArea area = hud_FindGameArea(); area && !s.use_centre && !s.use_range && s.mode != MAP_TURNING_BOX) {
         ScreenRect pixels = hud_ToPixels(request.box);
         int height = pixels.bottom - pixels.top;
         request.centre = area.middle;

@@ -1,5 +1,6 @@
 // The overhead map: the round one in the HUD's corner, the views that the map key opens, the command map and the
 // spawn screen's panel. One function draws them all; a request says which layers it has.
+// The game itself asks for no LAYER_WAYPOINT_LEVEL and no MAP_TURNING_BOX.
 #pragma once
 #include "core/math/fixed.h"
 #include "hud/layout.h"
@@ -27,10 +28,11 @@ enum MapLayer : uint32_t {
     LAYER_MARK_NAMES = 0x20000,
     LAYER_WAYPOINT_DISTANCE = 0x40000,
     LAYER_TARGET = 0x80000,
-    LAYER_MARKS = 0x200000,   // the players' own waypoints
+    LAYER_WAYPOINT_LEVEL = 0x100000,   // beside the map: whether it lies above or below
+    LAYER_MARKS = 0x200000,            // the players' own waypoints
 };
 
-enum MapMode { MAP_CORNER, MAP_BOX = 2, MAP_FULL_SCREEN, MAP_IN_RECTANGLE };   // as in game_Options.map_view
+enum MapMode { MAP_CORNER, MAP_TURNING_BOX, MAP_BOX, MAP_FULL_SCREEN, MAP_IN_RECTANGLE };
 
 inline constexpr Angle NORTH_UP = ANGLE_QUARTER;
 inline constexpr float CORNER_MAP_RANGE = 1, MAP_VIEW_RANGE = 4;

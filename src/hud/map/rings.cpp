@@ -12,7 +12,7 @@
 
 static constexpr float POINTER_UNITS = 11;   // half of its icon
 
-static uint32_t waypointColour;
+static WaypointCue waypointCue;
 
 static float Sin(Angle a) { return static_cast<float>(math_Sin(a)) / MATRIX_ONE; }
 static float Cos(Angle a) { return static_cast<float>(math_Cos(a)) / MATRIX_ONE; }
@@ -90,10 +90,12 @@ void hud_UpdateAglColour() {
     constexpr Fixed SAME_LEVEL = 2 * FIXED_ONE;
     if (!hud_Subject.waypoint) return;
     Fixed above = hud_Subject.waypoint->pose.position.z - player_Local->pose.position.z;
-    waypointColour = above < -SAME_LEVEL ? 0xFF20407F : above <= SAME_LEVEL ? 0xFF007000 : 0xFF7F5000;
+    waypointCue = above < -SAME_LEVEL   ? WaypointCue{0xFF20407F, WAYPOINT_BELOW}
+                  : above <= SAME_LEVEL ? WaypointCue{0xFF007000, WAYPOINT_LEVEL}
+                                        : WaypointCue{0xFF7F5000, WAYPOINT_ABOVE};
 }
 
-uint32_t hud_GetWaypointColour() { return waypointColour; }
+const WaypointCue& hud_GetWaypointCue() { return waypointCue; }
 
 // --- Rings
 

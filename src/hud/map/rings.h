@@ -20,9 +20,14 @@ struct MapTargetLabel : MapPointerLabel {
 };
 MapTargetLabel hud_DrawMapTarget(const MapViewRequest* request);
 
-// By whether the selected waypoint lies above the player, at their height, or below them.
+// The selected waypoint lies above the player, at their height, or below them.
+enum WaypointLevel { WAYPOINT_ABOVE, WAYPOINT_BELOW, WAYPOINT_LEVEL };
+struct WaypointCue {
+    uint32_t colour = 0;
+    WaypointLevel level = WAYPOINT_LEVEL;
+};
 void hud_UpdateAglColour();
-uint32_t hud_GetWaypointColour();
+const WaypointCue& hud_GetWaypointCue();
 
 void hud_DrawDamageSlices();
 void hud_DrawThreatRing(GhwPointF middle, float radius, const FixedPose& viewer);

@@ -80,6 +80,8 @@ void overlay_PageStep(int step) {
         ++pages.index;
 }
 
+void overlay_GetHudBox(int, int* x, int* y) { *x = *y = 0; }
+
 int overlay_GetZoneDepth(const DCB* object) {
     int deepest = 0;
     for (const MarkerDcb& zone : dcb_Markers()) {

@@ -1,6 +1,7 @@
 // Overlays: the panels that lie over the world and the HUD, and the messages of a mission. Input actions switch the
 // panels (game_Session); this header is what the game tells them, panels/ is what draws them.
 // Safe without a device.
+// The game itself does not call overlay_GetHudBox.
 #pragma once
 #include "hud/feed.h"
 #include <string>
@@ -40,7 +41,8 @@ struct OverlayEndOfGame {
 };
 extern OverlayEndOfGame overlay_EndOfGame;
 
-int overlay_GetZoneDepth(const DCB* object);   // in a neutral zone: 0 at its rim or outside, 100 in its middle
+void overlay_GetHudBox(int element, int* x, int* y);   // always 0, 0: the logs have their places in "hudpos.def"
+int overlay_GetZoneDepth(const DCB* object);           // in a neutral zone: 0 at its rim or outside, 100 in its middle
 
 // --- Texts that the menus show too
 

@@ -220,10 +220,7 @@ void hud_FillRect(const GhwRectF& rect, uint32_t colour, uint32_t mode) {
 }
 
 void hud_DrawOutline(ScreenRect rect, uint32_t colour) {
-    float l = F(rect.left), t = F(rect.top), r = F(rect.right), b = F(rect.bottom);
-    uint32_t c = hud_Opaque(colour);
-    FillRects({{{l, t, r + 1, t + 1}, c}, {{l, b, r + 1, b + 1}, c}, {{l, t, l + 1, b}, c}, {{r, t, r + 1, b}, c}},
-              HUD_OVER_ALL);
+    scr_DrawRectOutline(scr_Main, rect.left, rect.top, rect.right, rect.bottom, hud_Opaque(colour));
 }
 
 void hud_DrawProgressBar(ScreenRect rect, uint32_t frame, uint32_t fill, float fraction, BarFill from) {

@@ -145,6 +145,7 @@ void hud_LoadTextures() {
         if (item.hud && !item.hud->screen.file.empty()) FindScreenCorners(item);
 
     t.map_icons = hud_LoadImage("TSDicon.tga", MODE_PICTURE, 0);
+    t.waypoint_levels = hud_LoadImage("WPIndctr.tga", HUD_STRIP_MODE, TEX_ONE_LEVEL);
     t.point_icons[0] = hud_LoadImage("N_LFP.tga", HUD_STRIP_MODE, 0);
     t.point_icons[1] = hud_LoadImage("FQ_LFP.tga", HUD_STRIP_MODE, 0);
     t.point_icons[2] = hud_LoadImage("R_LFP.tga", HUD_STRIP_MODE, 0);
@@ -164,7 +165,8 @@ void hud_FreeImages() {
     ForNamedPictures(release);
     for (GTexture* texture : textures) Ghw::FreeTexture(texture);
 
-    for (GImage* strip : {t.map_icons, t.point_icons[0], t.point_icons[1], t.point_icons[2], t.digits})
+    for (GImage* strip :
+         {t.map_icons, t.waypoint_levels, t.point_icons[0], t.point_icons[1], t.point_icons[2], t.digits})
         Ghw::FreeImage(strip);
     t = {};
 }

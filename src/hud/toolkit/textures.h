@@ -16,6 +16,7 @@ struct HudTextureSet {
 
     // Strips of square frames, one below the other.
     GImage* map_icons = nullptr;   // by BlipKind
+    GImage* waypoint_levels = nullptr;
     GImage* point_icons[3] = {};   // by team
     GImage* digits = nullptr;
 };

@@ -1,5 +1,6 @@
 // The line that a player types during a mission: chat, the console, the name of a saved game. The overlays draw it.
 // It takes every key while it is open.
+// The game itself does not call inp_IsPromptActive.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -38,5 +39,6 @@ const Prompt& prompt_Get();
 void prompt_Open(const Prompt& prompt);
 void prompt_Close();
 inline bool prompt_IsOpen() { return prompt_Get().mode != PROMPT_MODE_CLOSED; }
+inline int inp_IsPromptActive() { return prompt_Get().mode; }
 
 bool prompt_OnKey(uint32_t event);   // true: the key was for the prompt

@@ -334,7 +334,7 @@ static bool IsSeen(const _Window* window) {
     return !window;
 }
 
-void _GLBTableWnd::OnEvent(MenuBroadcast event, const WindowAction* action) {
+void _GLBTableWnd::OnEvent(MenuBroadcast event, const BroadcastData& data) {
     switch (event) {
     case BROADCAST_SERVERS_GONE:
         if (shows_details_) ToggleDetails();
@@ -352,12 +352,12 @@ void _GLBTableWnd::OnEvent(MenuBroadcast event, const WindowAction* action) {
         has_new_pings_ = true;
         break;
     case BROADCAST_JOIN:
-        if (action && IsSeen(this)) Join(action->text);
+        if (data.action && IsSeen(this)) Join(data.action->text);
         break;
     default:
         break;
     }
-    _Window::OnEvent(event, action);
+    _Window::OnEvent(event, data);
 }
 
 void _GLBTableWnd::OnCommand(const _Window& source, MenuEvent event, const WindowEvent& data) {

@@ -20,7 +20,7 @@ public:
     int ApplyAttributes(const MarkupNode& element) override;
     void Update() override;
     void OnCommand(const _Window& source, MenuEvent event, const WindowEvent& data) override;
-    void OnEvent(MenuBroadcast event, const WindowAction* action) override;
+    void OnEvent(MenuBroadcast event, const BroadcastData& data) override;
 
     // "PlayersFiltered": who plays on the servers that are shown; "PlayersCapacity": how many could.
     int CountPlayers(std::string_view what) const;

@@ -214,8 +214,8 @@ void _GopherWnd::UpdateCounts() {
 }
 
 // A list can come in hundreds of parts within one tick.
-void _GopherWnd::OnEvent(MenuBroadcast event, const WindowAction* action) {
-    _Window::OnEvent(event, action);
+void _GopherWnd::OnEvent(MenuBroadcast event, const BroadcastData& data) {
+    _Window::OnEvent(event, data);
     has_new_list_ |= event == BROADCAST_SERVERS_ADDED || event == BROADCAST_LIST_REFRESHED;
 }
 

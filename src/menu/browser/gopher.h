@@ -22,7 +22,7 @@ public:
     int ApplyAttributes(const MarkupNode& element) override;
     void Update() override;
     void OnCommand(const _Window& source, MenuEvent event, const WindowEvent& data) override;
-    void OnEvent(MenuBroadcast event, const WindowAction* action) override;
+    void OnEvent(MenuBroadcast event, const BroadcastData& data) override;
 
 protected:
     void CreateParts() override;

@@ -42,9 +42,9 @@ void _LanWnd::OnCommand(const _Window& source, MenuEvent event, const WindowEven
     _ListWnd::OnCommand(source, event, data);
 }
 
-void _LanWnd::OnEvent(MenuBroadcast event, const WindowAction* action) {
+void _LanWnd::OnEvent(MenuBroadcast event, const BroadcastData& data) {
     if (event == BROADCAST_LAN_LIST_CHANGED) ListGames();
     if (event == BROADCAST_LAN_JOIN) Join();
     if (event == BROADCAST_LAN_SEARCH) Search();
-    _ListWnd::OnEvent(event, action);
+    _ListWnd::OnEvent(event, data);
 }

@@ -8,7 +8,7 @@ class _LanWnd : public _ListWnd {
 public:
     int ApplyAttributes(const MarkupNode& element) override;
     void OnCommand(const _Window& source, MenuEvent event, const WindowEvent& data) override;
-    void OnEvent(MenuBroadcast event, const WindowAction* action) override;
+    void OnEvent(MenuBroadcast event, const BroadcastData& data) override;
 
 protected:
     void CreateParts() override;

@@ -39,6 +39,8 @@ int FontCache_Load(std::string_view name) {
     return static_cast<int>(fonts.size());
 }
 
+bool FontCache_Ensure(int handle) { return FontOf(handle); }
+
 void FontCache_Flush() {
     for (FontEntry& entry : fonts) {
         Ghw::FreeFont(entry.font);

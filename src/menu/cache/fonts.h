@@ -3,6 +3,7 @@
 //
 // A text may hold the fonts' tags ("<B>") and backslashes. MENU_TEXT_PLAIN shows it as it is, as edit boxes must.
 // FontCache_Plain is for what strangers have written, in a window that knows tags.
+// The game itself does not call FontCache_Ensure.
 #pragma once
 #include "menu/core/grid.h"
 #include <cstdint>
@@ -19,6 +20,7 @@ inline constexpr int NO_CARET = -1;
 // Half range: white is FF7F7F7F.
 struct MenuTextColors {
     uint32_t foreground[WINDOW_STATES] = {};   // by WindowState
+    uint32_t background[WINDOW_STATES] = {};   // pages name them; nothing is drawn with them
 
     uint32_t Of(WindowState state) const { return foreground[state == STATE_NONE ? STATE_DEFAULT : state]; }
 };
@@ -38,6 +40,7 @@ struct MenuTextStyle {
 
 // Reads the name with the extension "fnt". 0, with one line in the log the first time, when it is missing or damaged.
 int FontCache_Load(std::string_view name);
+bool FontCache_Ensure(int handle);
 
 std::string FontCache_Plain(std::string_view text);
 

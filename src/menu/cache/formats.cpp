@@ -38,3 +38,5 @@ MenuSize mnu_GetArchivedSize(std::string_view name) {
     MenuSize size{number(SIZE_AT), number(SIZE_AT + 4)};
     return image_IsSizeAllowed(size.width, size.height) ? size : MenuSize{};
 }
+
+void mnu_FreeImage(MenuImage* image) { FreeImage32(image); }

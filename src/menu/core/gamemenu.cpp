@@ -171,3 +171,14 @@ void _GameMenu::SetVariable(std::string_view name, std::string_view value, const
 void mnu_SetGlobalValue(_GameMenu* menu, const _Window& window, std::string_view name, std::string_view value) {
     if (menu) menu->SetVariable(name, value, window.GetOrigin(), /*isPrivate=*/!window.IsOpenToDownloads());
 }
+
+std::string _GameMenu::DebugLine() const {
+    constexpr size_t LONGEST = 99;
+    auto shown = [](std::string_view name) { return std::string(name.empty() ? "???" : name); };
+    std::string_view screen = active_ ? std::string_view(active_->name) : "";
+    std::string line = "menu:" + shown(IsActiveScreen(ONLINE_SCREEN) ? web_.template_address : screen);
+    if (mnu_Windows.mouse_over) line += " mouseover:" + shown(mnu_Windows.mouse_over->GetName());
+    if (mnu_Windows.capture) line += " capture:" + shown(mnu_Windows.capture->GetName());
+    if (mnu_Windows.focus) line += " focus:" + shown(mnu_Windows.focus->GetName());
+    return line.substr(0, LONGEST);
+}

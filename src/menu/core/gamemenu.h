@@ -1,7 +1,8 @@
 // _GameMenu: the menu manager. Owns every loaded screen, knows the active one and the way back from it, routes input
 // to its windows, and binds the game's handlers to windows by name.
 // There is one, from the first start of the front end; the menus over a running game use it too. Main thread only.
-// The game itself does not call IsDownloading.
+// The game itself does not call ScaleRectToScreen, ScaleRectToGrid, DebugLine, LoadPageText, IsDownloading and
+// GetCookies.
 #pragma once
 #include "menu/browser/serverlist.h"
 #include "menu/core/factory.h"
@@ -53,6 +54,8 @@ public:
 
     void SetScreenSize(int width, int height);   // for every window of every screen
     MenuScale GetScale() const { return scale_; }
+    MenuRect ScaleRectToScreen(const MenuRect& grid) const { return scale_.ToScreen(grid); }
+    MenuRect ScaleRectToGrid(const MenuRect& pixels) const { return scale_.ToGrid(pixels); }
 
     // ---- Pages and screens ----
 
@@ -101,7 +104,7 @@ public:
     // A listener does not hear what it causes itself, unless it has added a handler or loaded a page by then.
     void NotifyListeners(ListenerEvent event, const MenuEventData& data);
     void NotifyAppMessage(std::string_view message);
-    void BroadcastEvent(MenuBroadcast event, const WindowAction* action = nullptr);
+    void BroadcastEvent(MenuBroadcast event, const BroadcastData& data);
 
     // ---- Hot keys ----
 
@@ -120,6 +123,7 @@ public:
     int GetSoundVolume() const { return sound_volume_; }
     void SetOverrideCursor(std::string_view image, uint32_t drawFlags = DRAW_STANDARD_TRANSPARENT);
     void ClearOverrideCursor() { override_cursor_ = 0; }
+    std::string DebugLine() const;
 
     // ---- Templates, and pages by address. `origin` is that of whoever asks ----
 
@@ -132,6 +136,8 @@ public:
     void OnPageRead(std::string_view address, const PageBlocks& page);
     int ApplyPageBlocks(std::string_view address, std::string_view text, const PageBlocks& page,
                         const PageOrigin& origin);
+    // Builds the first WINDOW of a fragment under a window.
+    void LoadPageText(std::string_view text, std::string_view screen, std::string_view parent);
     // Counts a page that a template's doing opens. False: there were too many, and the template is given up.
     bool CountOpening();
     void SetWebDomain(std::string_view address);   // of the lobby; empty: none
@@ -140,6 +146,7 @@ public:
 
     // The program itself knows all cookies of the online service, a download what its host is sent.
     std::optional<std::string> GetCookie(std::string_view name, const PageOrigin& reader = PAGE_LOCAL) const;
+    std::vector<MenuVariable> GetCookies(std::string_view pattern) const;
     void SetCookie(std::string_view name, std::string_view value);
     int LoadCookieFile(std::string_view path);
     int SaveCookieFile(std::string_view path) const;
@@ -182,6 +189,7 @@ private:
     struct WebState {
         std::string address;           // of the last page received
         std::string pending_address;   // takes its place when no download is under way
+        std::string template_address;
         std::string refresh_address;
         PageOrigin refresh_origin;
         uint32_t refresh_due_ms = 0;

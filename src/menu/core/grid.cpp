@@ -14,6 +14,10 @@ MenuRect MenuScale::ToScreen(const MenuRect& grid) const {
     return {Times(grid.left, x), Times(grid.top, y), Times(grid.right, x), Times(grid.bottom, y)};
 }
 
+MenuRect MenuScale::ToGrid(const MenuRect& pixels) const {
+    return {Over(pixels.left, x), Over(pixels.top, y), Over(pixels.right, x), Over(pixels.bottom, y)};
+}
+
 MenuPoint MenuAlignment::Place(MenuSize size, const MenuRect& in) const {
     MenuPoint at{in.left, in.top};
     if (horizontal == JUSTIFY_CENTER) at.x += in.Width() / 2 - size.width / 2;

@@ -33,6 +33,7 @@ struct MenuScale {
     MenuPoint ToScreen(MenuPoint grid) const;
     MenuRect ToScreen(const MenuRect& grid) const;
     MenuPoint ToGrid(MenuPoint pixels) const;
+    MenuRect ToGrid(const MenuRect& pixels) const;
 };
 
 // A window's state chooses its appearance and the colour of its text. Rows of lists and tables have one too.

@@ -63,15 +63,15 @@ void _GameMenu::NotifyAppMessage(std::string_view message) { NotifyListeners(MEN
 
 void _GameMenu::AddLanGame(const MenuLanGame& game) {
     lan_games_.push_back(game);
-    BroadcastEvent(BROADCAST_LAN_LIST_CHANGED);
+    BroadcastEvent(BROADCAST_LAN_LIST_CHANGED, {this, nullptr});
 }
 
 void _GameMenu::ClearLanGames() {
     lan_games_.clear();
-    BroadcastEvent(BROADCAST_LAN_LIST_CHANGED);
+    BroadcastEvent(BROADCAST_LAN_LIST_CHANGED, {this, nullptr});
 }
 
-void _GameMenu::BroadcastEvent(MenuBroadcast event, const WindowAction* action) {
+void _GameMenu::BroadcastEvent(MenuBroadcast event, const BroadcastData& data) {
     const GameMenuScreen* screen = active_;
-    for (size_t i = 0; screen && i < screen->windows.size(); ++i) screen->windows[i]->OnEvent(event, action);
+    for (size_t i = 0; screen && i < screen->windows.size(); ++i) screen->windows[i]->OnEvent(event, data);
 }

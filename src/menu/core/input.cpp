@@ -131,7 +131,7 @@ bool _GameMenu::PressWayBack() {
 void _GameMenu::OnKey(KeyMessage message, uint32_t code, uint32_t data) {
     if (!active_ || message == KeyMessage::Up) return;
     const bool down = message == KeyMessage::Down;
-    const KeyEventData key{{}, static_cast<int>(code), static_cast<int>(data & 0xFFFF)};   // how often it repeats
+    const KeyEventData key{{}, static_cast<int>(code), static_cast<int>(data & 0xFFFF), data >> 16};
     if (down && key.key == KEY_ESCAPE && ((ShowsStranger() && PressWayBack()) || ClosePopup())) return;
     ++mnu_Windows.input_number;
     if (_Window* focus = mnu_Windows.focus)

@@ -4,6 +4,7 @@
 #include "core/text/format.h"
 #include "core/text/names.h"
 #include "vexa/text/str.h"
+#include <charconv>
 
 bool web_ReadLocalFile(std::string_view name, std::string* text) {
     Bytes file;
@@ -28,6 +29,19 @@ std::string web_UrlEncode(std::string_view text) {
             encoded += text_Format("%%%02X", static_cast<unsigned char>(c));
     }
     return encoded;
+}
+
+std::string web_UrlDecode(std::string_view text) {
+    std::string decoded;
+    while (!text.empty()) {
+        unsigned code = 0;
+        const char* digits = text.data() + 1;
+        const bool isEscape =
+            text.size() >= 3 && text[0] == '%' && std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2;
+        decoded += isEscape ? static_cast<char>(code) : text[0];
+        text.remove_prefix(isEscape ? 3 : 1);
+    }
+    return decoded;
 }
 
 std::string_view web_FindHeaderValue(std::string_view text, std::string_view name) {

@@ -1,4 +1,5 @@
 // Small routines that the web client and the menu windows share.
+// The game itself does not call web_UrlDecode.
 #pragma once
 #include <algorithm>
 #include <cstdint>
@@ -12,6 +13,7 @@ uint32_t web_Crc32(std::string_view bytes);
 bool web_WildcardMatch(std::string_view text, std::string_view pattern);
 
 std::string web_UrlEncode(std::string_view text);   // all but letters, digits and "-._~" as %XX
+std::string web_UrlDecode(std::string_view text);
 
 // From where the name stands in the text, in any letter case; empty: nowhere. For an address's options such as
 // "external_browser=1"; a header is found by its line.

@@ -121,11 +121,11 @@ int TicksOf(const AudioSample* sample) {
     return static_cast<int>((sample->frames * static_cast<uint64_t>(ticksPerSecond) + hertz) / hertz);
 }
 
-int Say(const Line& line, SndTrigEntry* entry) {
-    const AudioSample* sample = sndtrig_LoadEntrySample(entry);
+int Say(const Line& line, std::string_view recording) {
+    const AudioSample* sample = sndtrig_GetEntrySample(recording, &manager.bank);
     if (!sample) hud_AddChatMessage(text_Format("EX Cannot load audio: %s", line.sample.c_str()), -1, LOG_TICKS);
     manager.line_ticks = TicksOf(sample);
-    DialoguePlay play{.volume = entry ? entry->volume : 0};
+    DialoguePlay play{.volume = std::max(sndtrig_GetEntryVolume(recording, &manager.bank), 0)};
     if (playCallback(&play)) {
         manager.volume = play.volume;
         if (sample && !cine_IsFastForward()) {
@@ -155,7 +155,7 @@ bool Step(Waiting* waiting, bool frameDrawn) {
         waiting->paused = true;
         if (waiting->countdown) return false;
     }
-    int ticks = Say(line, sndtrig_FindEntry(line.sample, &manager.bank));
+    int ticks = Say(line, line.sample);
     if (game_Role.host) server_SendMissionDialog(waiting->dialogue->name, static_cast<int>(waiting->next));
     *waiting = {waiting->dialogue, waiting->next + 1, ticks};
     return false;
@@ -229,8 +229,8 @@ void dlgmgr_PlayLineFor(int voice, std::string_view name, int index) {
     if (game_Role.host || !playCallback || !dialogue) return;
     if (index < 0 || static_cast<size_t>(index) >= dialogue->lines.size()) return;
     const Line& line = dialogue->lines[static_cast<size_t>(index)];
-    SndTrigEntry* own = sndtrig_FindEntry(std::to_string(voice) + line.sample, &manager.bank);
-    Say(line, own ? own : sndtrig_FindEntry(line.sample, &manager.bank));
+    std::string own = std::to_string(voice) + line.sample;
+    Say(line, sndtrig_FindEntry(own, &manager.bank) ? own : line.sample);
 }
 
 void dlgmgr_StopCurrent(bool fade) {

@@ -341,6 +341,16 @@ static bool ReadEntry(const Bytes& data, MissionListEntry* entry) {
     return true;
 }
 
+bool mission_ReadListHeader(std::string_view fileName, MissionHeader* header) {
+    *header = {};
+    bool before = file_SetPreferDisk(false);
+    uint8_t data[HEADER_SIZE];
+    bool whole = file_ReadAt(fileName, data, 0, HEADER_SIZE) == static_cast<int>(HEADER_SIZE);
+    file_SetPreferDisk(before);
+    ByteReader file(data, HEADER_SIZE);
+    return whole && mission_ReadHeader(&file, header);
+}
+
 bool mission_ReadListEntry(std::string_view fileName, MissionListEntry* entry) {
     *entry = {};
     Bytes data;

@@ -1,5 +1,5 @@
 // Binary missions, ".bms": checking, loading, writing, and reading what the menus list.
-// The game itself does not call bms_Write.
+// The game itself does not call mission_ReadListHeader and bms_Write.
 #pragma once
 #include "missions/load/records.h"
 #include <span>
@@ -24,6 +24,7 @@ struct MissionListEntry {
     std::string weapons;   // with four texts for every weapon
     std::string available;
 };
+bool mission_ReadListHeader(std::string_view fileName, MissionHeader* header);   // reads no more of the file than that
 bool mission_ReadListEntry(std::string_view fileName, MissionListEntry* entry);
 bool mission_ReadListEntryDisk(std::string_view path, MissionListEntry* entry);
 int mission_GameTypeIndex(uint32_t mapFlags);   // 1 to 11, -1 for a single-player map

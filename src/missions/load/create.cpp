@@ -143,7 +143,7 @@ static void AddDoors(DCB* object) {
     for (int part = 1; part <= item.door_count; ++part) {
         int index = fader_Alloc();
         if (index < 0) return;
-        *fader_Get(index) = {FADER_CLOSED, 0, item.door_rate, object, part};
+        *fader_Get(index) = {FADER_CLOSED, 0, item.door_rate, item.door_rate2, object, part};
         if (part == 1) object->first_fader = index;
     }
 }
@@ -211,6 +211,9 @@ bool mission_CreateObject(DCB* object, const MissionObjectRecord& r, bool texts)
     faults.strangeGroups += r.group && !inGroup;
     object->group = r.object_set;
     mission_ObjectSets.Add(object->group, object);
+    object->designer_value = r.designer_value;
+    object->designer_bytes[0] = r.designer_byte1;
+    object->designer_bytes[1] = r.designer_byte2;
     object->budget_team = static_cast<int8_t>(r.team_budget);
     object->zone = r.spawn_group;
     object->name_number = r.linked;   // of waypoints and zones the text's number takes its place

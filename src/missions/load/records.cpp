@@ -74,6 +74,7 @@ template <typename V, typename Header> static void VisitHeader(const V& at, Head
     at(272, h.music_value);
     at(276, h.reverb);
     at(280, h.tileset);
+    at(554, h.list_value);
     at(555, h.saves);
     at(556, h.win_score);
     at(572, h.player_value);

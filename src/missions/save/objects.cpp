@@ -174,8 +174,7 @@ void DescribeThing(auto& row, DCB& o) {
                 o.info_mode, o.info_time, o.zone_radius, o.spawn_active, o.hold_count, o.carry_count, o.moved_tick,
                 o.heat, o.radar, o.view_range, o.radar_range, o.placed, o.decoy_value, o.husk_fade_delay,
                 o.husk_fade_start, o.damage_a, o.damage_b);
-    FixedVec treeBlast;   // where a tree's last blast came from, which nobody asks
-    row.Vector(treeBlast);
+    row.Vector(o.blast_from);
     char own[sizeof o.name] = {};
     for (char& letter : &o == player_Local ? own : o.name) row.Number(letter);   // scripts change names
 }
@@ -446,7 +445,7 @@ void save_MatchObjects(std::span<const SavedObject> objects) {
             DCB* o = dcb_GetObject(pool, i);
             const SavedObject* saved = wanted[static_cast<size_t>(pool)][static_cast<size_t>(i)];
             bool stays = saved ? saved->item_index && IsSame(o, *saved) : pool == POOL_MARKERS;
-            if (pool == POOL_MARKERS) ptl_StopEffect(std::exchange(o->effect, {}));   // the fresh start's
+            if (pool == POOL_MARKERS) ptl_KillEffect(std::exchange(o->effect, {}));   // the fresh start's
             if (stays || o == player_Local) continue;
             if (o->item) dcb_KillObject(o);
             o->item_index = 0;
@@ -489,7 +488,7 @@ static void SitDown(PersonDcb* person, VehicleDcb* mount) {
     person->velocity = before.velocity;
     person->control = before.control;
     person->lean = before.lean;
-    person->flags = before.flags;
+    person->flags = before.flags & ~DCB_NO_OPTICS;
     bool aboard = obj_IsVehicle(mount) || obj_IsVehicle(mount->parent);
     if (person == player_Local) inp_SetMode(aboard ? MODE_TANK : MODE_TROOP);
 }

@@ -3,7 +3,7 @@
 // Saving happens at once, between two ticks. A load first starts the mission afresh; once the player has entered it the
 // host answers request 48, and save_PerformPendingLoad puts the saved state over the fresh one.
 // The file's format stands in format.h; writer.cpp and loader.cpp are the two ways through it.
-// The game itself does not call save_DeleteAll.
+// The game itself does not call save_CountSlots, save_DeleteSlots and save_DeleteAll.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <cstdint>
@@ -53,4 +53,7 @@ Bytes save_BuildGame(std::string_view label, int savesLeft);
 const char* save_RestoreGame(std::span<const uint8_t> file);   // null, or what is wrong; nothing has changed then
 void save_Seal(std::span<uint8_t> file);                       // writes the checksum, when there is a place for it
 
-void save_DeleteAll();   // whatever is a saved game in the current folder, with their pictures
+// Of the slots 0 to 9; pictures go with their games.
+int save_CountSlots(int profile, std::string_view missionFile);
+int save_DeleteSlots(int profile, std::string_view missionFile);   // how many games there were
+void save_DeleteAll();                                             // whatever is a saved game in the current folder

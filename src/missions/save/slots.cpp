@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <utility>
 
+static constexpr int FILE_SLOTS = 10;
 static constexpr int LOADED_TICKS = 5 * TICKS_PER_SECOND;
 
 static struct {
@@ -41,12 +42,28 @@ static std::string SlotFile(int slot) {
     return save_MakeSlotFileName(CurrentProfile(), file_BareName(game_Start.mission_file), slot);
 }
 
+int save_CountSlots(int profile, std::string_view missionFile) {
+    int count = 0;
+    SaveHeader header;
+    for (int slot = 0; slot < FILE_SLOTS; ++slot)
+        count += save_ReadHeader(save_MakeSlotFileName(profile, missionFile, slot), &header);
+    return count;
+}
+
+static bool Delete(const std::string& file) {
+    disk_Delete(file_SetExtension(file, "pcx"));
+    return file_Exists(file) && disk_Delete(file);
+}
+
+int save_DeleteSlots(int profile, std::string_view missionFile) {
+    int count = 0;
+    for (int slot = 0; slot < FILE_SLOTS; ++slot) count += Delete(save_MakeSlotFileName(profile, missionFile, slot));
+    return count;
+}
+
 void save_DeleteAll() {
-    for (const FoundFile& file : file_FindAll("*.bmx")) {
-        if (!file.loose) continue;
-        disk_Delete(file_SetExtension(file.name, "pcx"));
-        disk_Delete(file.name);
-    }
+    for (const FoundFile& file : file_FindAll("*.bmx"))
+        if (file.loose) Delete(file.name);
 }
 
 void save_ListSlots() {

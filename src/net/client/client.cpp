@@ -7,6 +7,7 @@
 #include "combat/rules/score/scoretable.h"
 #include "combat/rules/spectator.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "game/settings/profile.h"
 #include "hud/hud.h"
 #include "net/client/admission.h"
@@ -24,6 +25,7 @@
 #include "net/session/send.h"
 #include "net/session/session.h"
 #include "platform/system/timer.h"
+#include "server/server.h"
 #include "server/setup/setup.h"
 #include "server/slots/slots.h"
 #include "vexa/np/connection.h"
@@ -47,6 +49,8 @@ void client_InitGameOverStats() {
     client_Players = {};
     client_ResetConsole();
 }
+
+bool net_TargetingSuspended() { return game_Role.host ? server_State.cease_fire : client_State.cease_fire; }
 
 void client_Cleanup() {
     client_State.spawn_groups = {};

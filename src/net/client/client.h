@@ -120,3 +120,4 @@ int client_PickClass(int wanted);   // itself, or the next that may be played in
 void client_SendChosenLoadout(int team, int characterClass);
 
 inline int net_LocalSlotNumber() { return client_State.slot; }
+bool net_TargetingSuspended();   // a cease-fire: nobody shoots, and vehicles look for no targets

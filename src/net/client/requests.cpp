@@ -11,7 +11,6 @@
 #include "server/fire/clock.h"
 #include "server/fire/shots.h"
 #include "server/life/respawn.h"
-#include "server/server.h"
 #include "server/slots/slots.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
@@ -78,7 +77,7 @@ static void FireOnClient(const FireRequest& shot) {
 }
 
 void client_SendFireRequest(const FireRequest& shot) {
-    if (game_Role.host ? server_State.cease_fire : client_State.cease_fire) return;
+    if (net_TargetingSuspended()) return;
     game_Role.host ? FireOnHost(shot) : FireOnClient(shot);
 }
 

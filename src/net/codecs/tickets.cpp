@@ -12,6 +12,11 @@ int codec_Rand16Next(CodecRand16* generator) {
     return generator->state;
 }
 
+int codec_Rand16Range(CodecRand16* generator, int low, int high) {
+    if (low >= high) return low;
+    return static_cast<int>(low + codec_Rand16Next(generator) % (int64_t{high} - low + 1));
+}
+
 uint32_t codec_Crc32(std::span<const uint8_t> bytes) { return crc_Compute(bytes.data(), bytes.size()); }
 
 std::string codec_ToNibbleText(std::span<const uint8_t> bytes) {
@@ -69,6 +74,10 @@ void codec_Unscramble(std::span<uint8_t> bytes, std::string_view key) {
 }
 
 // --- Tickets
+
+std::string net_ConcatKeyName(std::string_view first, std::string_view second, size_t most) {
+    return (std::string(first) + std::string(second)).substr(0, most);
+}
 
 bool net_FindBlobValue(std::span<const uint8_t> blob, std::string_view name, std::string* value, size_t most) {
     for (ByteReader in(blob); in.Left();) {

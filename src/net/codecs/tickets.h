@@ -4,11 +4,12 @@
 //     | payload, text | its CRC-32, 4 bytes |
 //
 // with one of the host's keys. The scrambler hides; it does not protect.
-// The game itself does not call net_EncodeJoinTicket, codec_ToNibbleText and codec_Scramble: lobbies do, and so does
-// the one of `./check service`.
+// The game itself does not call net_ConcatKeyName, net_EncodeJoinTicket, codec_ToNibbleText, codec_Scramble and
+// codec_Rand16Range.
 #pragma once
 #include "core/bytes/bytes.h"
 
+std::string net_ConcatKeyName(std::string_view first, std::string_view second, size_t most);
 bool net_FindBlobValue(std::span<const uint8_t> blob, std::string_view name, std::string* value, size_t most);
 
 // 0, or -1: there is none of that name, no key fits, or its payload has more than `most` characters.
@@ -30,3 +31,4 @@ struct CodecRand16 {
 };
 inline CodecRand16 codec_Rand16Init(uint32_t seed) { return {static_cast<uint16_t>(seed)}; }
 int codec_Rand16Next(CodecRand16* generator);
+int codec_Rand16Range(CodecRand16* generator, int low, int high);   // both included

@@ -27,6 +27,7 @@ struct NetSessionDesc {
     enum Flag : uint32_t { SIDE_PASSWORDS = 0x10000 };
     std::string name = "Game Name";
     std::string password, side_passwords[2];
+    std::string host_text;   // an address; nobody connects by it
     int max_players = 1;
     bool spectators_allowed = true;
     int max_spectators = 20;

@@ -105,7 +105,7 @@ uint32_t net_ComputeServerFlags() {
     uint32_t flags = BY_TYPE[net_Manager.game_type];
     if ((game_Match.mpattrib & RULE_MAY_CHANGE_TEAM) || (sides && (session.options & RULE_MAY_CHANGE_TEAM)))
         flags |= SERVER_MAY_CHANGE_TEAM;
-    if (!session.password.empty()) flags |= SERVER_PASSWORD;
+    if (!session.password.empty() || server_State.player_password_seed) flags |= SERVER_PASSWORD;
     if (sides && !session.side_passwords[0].empty()) flags |= SERVER_SIDE_A_PASSWORD;
     if (sides && !session.side_passwords[1].empty()) flags |= SERVER_SIDE_B_PASSWORD;
     if (spectators) flags |= SERVER_SPECTATORS;
@@ -116,6 +116,7 @@ uint32_t net_ComputeServerFlags() {
 }
 
 static void TakeDescription(NetSessionDesc session, NetJoinInfo info) {
+    if (net_Manager.game_type == NET_LAN) session.host_text = "255.255.255.255";
     if (session.name.empty()) session.name = "Untitled";
     session.max_players = std::clamp(session.max_players, 1, PLAYERS_MOST);
     if (!(session.flags & NetSessionDesc::SIDE_PASSWORDS))

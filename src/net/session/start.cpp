@@ -15,6 +15,7 @@ static constexpr uint32_t SINGLE_PLAYER_RULES = 0x3A06;
 
 static NetSessionDesc SinglePlayerSession() {
     return {.name = "SINGLEPLAYERGAME",
+            .host_text = cfg_Settings.internet_address,
             .spectators_allowed = false,
             .max_spectators = 0,
             .flags = static_cast<uint32_t>(cfg_Settings.mp_gametype),

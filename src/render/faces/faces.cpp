@@ -46,15 +46,19 @@ static struct {
     uint32_t frames = 0, renders = 0;
 } faces;
 
-static constexpr const char* EXPRESSIONS[FACE_EXPRESSIONS] = {"NORMAL",   "HAPPY",   "SAD",  "SMIRK",     "ANGRY",
-                                                              "SURPRISE", "DISGUST", "FEAR", "AGGRESSIVE"};
+static constexpr struct {
+    const char *name, *tag;   // nothing reads the tag: files and scripts have the name
+} EXPRESSIONS[FACE_EXPRESSIONS] = {
+    {"NORMAL", "FACEANIM_NORMAL"},   {"HAPPY", "FACEANIM_HAPPY"}, {"SAD", "FACEANIM_SAD"},
+    {"SMIRK", "FACEANIM_SMIRK"},     {"ANGRY", "FACEANIM_ANGRY"}, {"SURPRISE", "FACEANIM_SURPRISE"},
+    {"DISGUST", "FACEANIM_DISGUST"}, {"FEAR", "FACEANIM_FEAR"},   {"AGGRESSIVE", "FACEANIM_AGGRESSIVE"}};
 
 int face_FindExpression(std::string_view name) {
     for (int i = 0; i < FACE_EXPRESSIONS; ++i)
-        if (name_Same(EXPRESSIONS[i], name)) return i;
+        if (name_Same(EXPRESSIONS[i].name, name)) return i;
     return -1;
 }
-const char* face_GetExpressionName(int i) { return i >= 0 && i < FACE_EXPRESSIONS ? EXPRESSIONS[i] : nullptr; }
+const char* face_GetExpressionName(int i) { return i >= 0 && i < FACE_EXPRESSIONS ? EXPRESSIONS[i].name : nullptr; }
 
 // ---- Meshes ----
 
@@ -283,7 +287,7 @@ static void RenderFace(const FaceInstance& face) {
     auto number = static_cast<uint32_t>(&face - faces.instances);
     bool turn = ((number ^ faces.renders) & 3) == 0;
     if (!turn && face.owner != player_Local && !face.slotChanged && face.distance > CLOSE) return;
-    grm_SelectGestures(face.mesh, EXPRESSIONS[face.previous], EXPRESSIONS[face.current]);
+    grm_SelectGestures(face.mesh, EXPRESSIONS[face.previous].name, EXPRESSIONS[face.current].name);
     grm_SetEyeOffset(face.mesh, face.eyeX * 0.02f, face.eyeY * 0.01f);
     const FaceTextures& target = faces.targets[face.targetSlot];
     if (face.fine) DrawInto(target.detail, face, /*detail=*/true);

@@ -34,7 +34,7 @@ public:
                         {"gestures", 1, &Reader::Gestures},       {"gesture", 2, &Reader::Gesture},
                         {"parameters", 1, &Reader::Parameters},   {"parm", 4, &Reader::Parameter},
                         {"eyesize", 2, &Reader::EyeSize},         {"eye1center", 2, &Reader::Eye1},
-                        {"eye2center", 2, &Reader::Eye2}};
+                        {"eye2center", 2, &Reader::Eye2},         {"eyelimits", 2, &Reader::EyeLimits}};
         line_ = &line;
         for (auto& keyword : KEYWORDS)
             if (name_Same(keyword.word, line.token[0]) && line.count > keyword.arguments) (this->*keyword.read)();
@@ -92,6 +92,7 @@ private:
     void EyeSize() { mesh_.eyeSize = Point(1); }
     void Eye1() { mesh_.eyes[0] = Point(1); }
     void Eye2() { mesh_.eyes[1] = Point(1); }
+    void EyeLimits() { mesh_.eyeLimits = Point(1); }
 };
 
 }   // namespace

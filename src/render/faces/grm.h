@@ -7,8 +7,7 @@
 //     vertices n                   then n lines: vertex i u v NAME
 //     triangles n                  then n lines: tri i a b c
 //     gestures n                   then for each: gesture i NAME, parameters n, n lines: parm i du dv NAME
-//     eyesize w h                  half the width and height; eye1center u v, eye2center u v
-//     eyelimits a b                means nothing: faces.cpp has limits that suit all eyes
+//     eyesize w h                  half the width and height; eye1center u v, eye2center u v, eyelimits a b
 // Lengths are parts of the picture. A line that makes no sense changes nothing.
 //
 // Faces of people are faces.h; it calls all of this.
@@ -49,6 +48,7 @@ struct GrmMesh {
     std::vector<GrmGesture> gestures;
     GrmPoint eyes[2] = {{0.35f, 0.5f}, {0.65f, 0.5f}};
     GrmPoint eyeSize{0.04f, 0.06f};
+    GrmPoint eyeLimits{0.03f, 0.01f};   // only kept: faces.cpp has limits that suit all eyes
 
     GTexture *base = nullptr, *detail = nullptr, *firstEye = nullptr, *secondEye = nullptr;
     GMaterial *baseMaterial = nullptr, *detailMaterial = nullptr, *eyeMaterial = nullptr, *eyeMaterial2 = nullptr;

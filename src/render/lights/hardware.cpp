@@ -37,6 +37,12 @@ int light_EnableHardwareLight(LightHandle light) {
     return static_cast<int>(at - on.begin());
 }
 
+void light_DisableEnabledLights() {
+    for (LightHandle light : lightTable.enabled) Switch(light, /*on=*/false);
+    lightTable.enabled.clear();
+    lightTable.candidates.clear();
+}
+
 void light_DisableAllHardwareLights() {
     for (LightHandle light : lightTable.enabled) Switch(light, /*on=*/false);
     lightTable.enabled.clear();
@@ -50,4 +56,18 @@ void light_ChooseHardwareLights(FixedVec low, FixedVec high) {
     light_Gather(low, high, 63);
     size_t count = std::min(lightTable.candidates.size(), MOST_LIT);
     for (size_t i = 0; i < count; ++i) light_EnableHardwareLight(lightTable.candidates[i]);
+}
+
+int light_EnableFilteredLights() {
+    size_t lit = 0;
+    for (LightHandle light : lightTable.candidates) {
+        if (lit < MOST_LIT && light_PassesOwnerFilter(light)) {
+            light_EnableHardwareLight(light);
+            ++lit;
+            continue;
+        }
+        Switch(light, /*on=*/false);
+        std::erase(lightTable.enabled, light);
+    }
+    return 1;
 }

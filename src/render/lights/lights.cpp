@@ -2,6 +2,7 @@
 #include "gfx/ghw/machine/caps.h"
 #include "missions/events.h"
 #include "render/lights/looks.h"
+#include "render/lights/projectors.h"
 #include "render/lights/table.h"
 #include "world/env/environment.h"
 #include "world/models/values.h"
@@ -55,6 +56,19 @@ LightHandle light_Create(FixedVec position, Fixed radius, uint32_t color, int mo
     return static_cast<LightHandle>(slot | 0x8000);
 }
 
+LightHandle light_CreateProjected(FixedVec position, Fixed near, Fixed radius, const Mat4& projection, Vec3 direction,
+                                  uint32_t color, int mode, int ticks) {
+    LightHandle light = light_Create(position, radius, color, mode, ticks);
+    if (DynLight* l = light_Slot(light)) {
+        l->flags |= LIGHT_PROJECTED;
+        l->projection = projection;
+        l->direction = math_Normalize(direction);
+        l->near = math_ToFloat(near);
+        l->far = math_ToFloat(radius);
+    }
+    return light;
+}
+
 void light_Free(LightHandle light) {
     if (DynLight* l = light_Slot(light)) *l = {};
 }
@@ -73,6 +87,7 @@ void light_Release() {
     light_DisableAllHardwareLights();
     lightTable.used = 0;
     lightTable.enabled = {};
+    light_FreeProjectorTargets();
     light_ForgetDeviceObjects();
 }
 
@@ -106,6 +121,10 @@ static bool Allows(LightHandle light, uint32_t flag) {
 }
 bool light_LightsTerrain(LightHandle light) { return Allows(light, LIGHT_NOT_ON_TERRAIN); }
 bool light_LightsShaderObjects(LightHandle light) { return Allows(light, LIGHT_NOT_ON_MODELS); }
+bool light_IsProjected(LightHandle light) {
+    DynLight* l = light_Slot(light);
+    return l && l->flags & LIGHT_PROJECTED;
+}
 
 // ---- Time ----
 
@@ -136,6 +155,11 @@ void light_Tick() {
 
 void light_BeginFrame() {
     ++lightTable.frame;
+    int target = 0;
+    for (int i = 0; i < lightTable.used; ++i) {
+        DynLight& l = lightTable.slots[static_cast<size_t>(i)];
+        if (l.flags & 0xffff && l.flags & LIGHT_PROJECTED) l.target = target < 4 ? target++ : -1;
+    }
     // The first switch is the lanterns'. It follows the night, unless the mission's events have it in hand.
     bool turns = std::exchange(lightTable.night, envState.night) != envState.night;
     if (turns && !evt_SwitchesLamps(0)) light_SetSwitch(0, envState.night);
@@ -226,6 +250,20 @@ bool light_GetShaderParams(LightHandle light, LightShaderParams* out) {
     if (c == Vec3{}) return false;
     float range, falloff = light_Falloff(*l, &range);
     *out = {{p.x, p.y, p.z, 1.25f / range}, {c.x, c.y, c.z, 1}, {1, 0, falloff, 1}};
+    return true;
+}
+
+bool light_GetProjectedParams(LightHandle light, LightShaderParams* out, Mat4* texture, float plane[4], int* target) {
+    constexpr float HALF = 0.5009765625f;   // with half a texel of a 512 target
+    if (!light_GetShaderParams(light, out)) return false;
+    const DynLight& l = *light_Slot(light);
+    *texture = l.projection;
+    for (auto& row : texture->m) row[0] = 0.5f * row[0] + HALF * row[3], row[1] = 0.5f * row[1] - HALF * row[3];
+    float depth = std::max(l.far - l.near, 0.001f);
+    Vec3 d = l.direction, p = math_FixedToFloatVec(l.position);
+    plane[0] = d.x / depth, plane[1] = d.y / depth, plane[2] = d.z / depth;
+    plane[3] = (-l.near - math_Dot(d, p)) / depth;
+    *target = l.target;
     return true;
 }
 

@@ -5,6 +5,7 @@
 // light_ClearAll when a mission's graphics load, light_Tick once a tick, light_BeginFrame for every view of the world,
 // light_EndFrame after the main one. The render queue and the ground ask which lights touch what they draw.
 // Safe without a device.
+// The game itself does not call light_CreateProjected, light_EnableFilteredLights and light_DisableEnabledLights.
 #pragma once
 #include "core/math/floatmath.h"
 #include <span>
@@ -31,6 +32,7 @@ enum LightFlag : uint32_t {
     LIGHT_NO_CORONA = 0x200,
     LIGHT_NOT_ON_TERRAIN = 0x400,
     LIGHT_NOT_ON_MODELS = 0x800,
+    LIGHT_PROJECTED = 0x10000,
 };
 
 struct DynLight {
@@ -43,6 +45,10 @@ struct DynLight {
     const ColorSource* source = nullptr;   // multiplies the colour
     DCB* owner = nullptr;
     int ownerPart = 0;   // a building's room, or a part of an object
+    Mat4 projection{};   // of projected lights
+    Vec3 direction;
+    float near = 0, far = 0;
+    int target = -1;
     bool Lit() const { return flags & 0xffff && !(flags & LIGHT_DARK); }
 };
 const DynLight* light_Get(LightHandle light);   // null for none and for a free slot
@@ -50,6 +56,8 @@ int light_UsedCount();                          // slots from here on are free
 
 // Colours 0x00RRGGBB. 0: the table is full, or a machine without lights.
 LightHandle light_Create(FixedVec position, Fixed radius, uint32_t color, int mode, int ticks);
+LightHandle light_CreateProjected(FixedVec position, Fixed near, Fixed radius, const Mat4& projection, Vec3 direction,
+                                  uint32_t color, int mode, int ticks);
 void light_Free(LightHandle light);
 void light_ClearAll();
 void light_Reset();   // the table only, for a new ground
@@ -63,6 +71,7 @@ void light_SetOwner(LightHandle light, DCB* owner, int part);
 void light_SetColorSource(LightHandle light, const ColorSource* source);
 bool light_LightsTerrain(LightHandle light);
 bool light_LightsShaderObjects(LightHandle light);
+bool light_IsProjected(LightHandle light);
 
 void light_Tick();
 void light_BeginFrame();
@@ -85,12 +94,15 @@ struct LightShaderParams {
 };
 // False: free, dark, or black as a lantern by day, which is not worth a pass.
 bool light_GetShaderParams(LightHandle light, LightShaderParams* out);
+bool light_GetProjectedParams(LightHandle light, LightShaderParams* out, Mat4* texture, float plane[4], int* target);
 
 // Lights for the device's own lighting: at most four are on for what is drawn next.
 void light_ChooseHardwareLights(FixedVec low, FixedVec high);
 bool light_FillHardwareLight(int slot, GpuLight* out);
 void light_SetHardwareLights();
 int light_EnableHardwareLight(LightHandle light);   // its place among those that are on
+int light_EnableFilteredLights();
+void light_DisableEnabledLights();
 void light_DisableAllHardwareLights();
 
 void light_SetFlickerRegister(FixedVec position);   // before a colour source there is evaluated

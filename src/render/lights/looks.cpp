@@ -12,12 +12,64 @@
 
 namespace {
 
-enum Slot { SLOT_SURFACE = 1, SLOT_NORMALS = 8 };
-constexpr int MATRIX_TO_LIGHT = 16;
+enum Slot { SLOT_SURFACE = 1, SLOT_NORMALS = 8, SLOT_SPOT = 22, SLOT_FALLOFF = 23 };
+enum Matrix { MATRIX_TO_LIGHT = 16, MATRIX_ACROSS = 17, MATRIX_HEIGHT = 18 };
 
 struct {
-    GMaterial *shaded = nullptr, *corona = nullptr;
+    GTexture *falloff = nullptr, *spot = nullptr;
+    GMaterial *fixed[2] = {}, *shaded[2] = {};   // the first light of a surface, and the others
+    GMaterial* corona = nullptr;
 } looks;
+
+// --- Pictures
+
+template <class F> GTexture* Paint(const char* name, int width, int height, uint32_t flags, F&& texel) {
+    std::vector<uint32_t> pixels;
+    for (int row = 0; row < height; ++row)
+        for (int column = 0; column < width; ++column) pixels.push_back(texel(row, column));
+    return Ghw::CreateTexture(name, pixels.data(), PIXELS_A8R8G8B8, width, height, flags);
+}
+
+constexpr int SIZE = 64, CORONA_SIZE = 128;
+bool IsBorder(int row, int column, int size) {
+    return row == 0 || column == 0 || row == size - 1 || column == size - 1;
+}
+uint32_t Grey(float value) { return static_cast<uint32_t>(std::clamp(static_cast<int>(value), 0, 255)) * 0x010101; }
+float FromMiddle(int i) { return static_cast<float>(2 * (i - 1) + 1) / (SIZE - 2) - 1; }   // -1 to 1 within the border
+
+void PaintAll() {
+    constexpr uint32_t CLAMPED = TEX_ONE_LEVEL | TEX_CLAMP, KEPT = CLAMPED | TEX_TRUE_COLOR;
+    looks.falloff = Paint("texlight2d", SIZE, SIZE, CLAMPED, [](int row, int column) {
+        float u = FromMiddle(column), v = FromMiddle(row);
+        return IsBorder(row, column, SIZE) ? 0xFF000000
+                                           : 0xFF000000 | Grey(255 * std::exp(-4 * u * u) * std::exp(-4 * v * v));
+    });
+    Paint("texlightspot2d", SIZE, SIZE, KEPT, [](int row, int column) {
+        float u = FromMiddle(column), v = FromMiddle(row);
+        uint32_t grey = IsBorder(row, column, SIZE) ? 0 : Grey(255 * (1 - (u * u + v * v)));
+        return grey << 24 | grey;
+    });
+    looks.spot = Paint("texlightspot1d", SIZE, 8, CLAMPED, [](int row, int column) {
+        bool end = column == 0 || column == SIZE - 1;
+        return end ? 0xFFFFFFFF : 0xFF000000 | static_cast<uint32_t>((row + 1) * column >> 1) * 0x010101;
+    });
+    auto depth = [](int column) { return static_cast<uint32_t>(4 * column) << 24; };
+    Paint("texdepthgradw", SIZE, 8, KEPT, [&](int, int column) { return depth(column); });
+    Paint("texdepthgradt", SIZE, 8, KEPT, [&](int, int column) {
+        bool end = column == 0 || column == SIZE - 1;
+        return depth(column) | (end ? 0 : Grey(255 * (1 - static_cast<float>(column) * 0.015873017f)));
+    });
+}
+
+// --- Materials
+
+GMaterial* CreateFixed(int mode) {
+    GMaterial* material = Ghw::CreateSlotMaterial2TC(SLOT_FALLOFF, SLOT_FALLOFF, mode, 0);
+    material->SetLighting(1, 0, 0, 0);
+    material->SetTexCoordGen(0, Ghw::COORDS_POSITION, MATRIX_ACROSS);
+    material->SetTexCoordGen(1, Ghw::COORDS_POSITION, MATRIX_HEIGHT);
+    return material;
+}
 
 // Textures are read before the discard: after it a graphics card does not know how fine to read them.
 constexpr char SHADER[] = R"(
@@ -30,8 +82,10 @@ vec4 pixel() {
 }
 )";
 
-GMaterial* CreateShaded() {
-    GhwStageSetup setup{.count = 3, .blend = {BLEND_ONE, BLEND_ONE, 1}};
+GMaterial* CreateShaded(GhwBlend blend) {
+    GhwStageSetup setup{};
+    setup.count = 3;
+    setup.blend = blend;
     std::string text = std::string(LIGHT_FUNCTIONS) + SHADER;
     if (!Ghw::CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, "light shader")) return nullptr;
     GMaterial* material = Ghw::CreateCustomSlotMaterial(0, SLOT_NORMALS, SLOT_SURFACE, 0, &setup, MODE_FOG);
@@ -42,17 +96,32 @@ GMaterial* CreateShaded() {
     return material;
 }
 
-GTexture* PaintCorona() {
-    constexpr int HALF = 64, SIZE = 2 * HALF;
-    std::vector<uint32_t> pixels;
-    for (int row = 0; row < SIZE; ++row)
-        for (int column = 0; column < SIZE; ++column) {
-            bool border = row == 0 || column == 0 || row == SIZE - 1 || column == SIZE - 1;
-            float away = std::hypot(static_cast<float>(row - HALF), static_cast<float>(column - HALF)) / HALF;
-            int grey = border ? 0 : std::max(static_cast<int>(255 * (0.4f - 0.45f * away)), 0);
-            pixels.push_back(0xFF000000 | static_cast<uint32_t>(grey) * 0x010101);
-        }
-    return Ghw::CreateTexture("texlightcrn", pixels.data(), PIXELS_A8R8G8B8, SIZE, SIZE, TEX_CLAMP);
+void BindLookups() {
+    Ghw::textureSlots[SLOT_SPOT] = looks.spot;
+    Ghw::textureSlots[SLOT_FALLOFF] = looks.falloff;
+}
+
+// --- Passes
+
+// Texture matrices from the camera's space to places round the light. The product of two lookups of a bell curve, one
+// by the place on the map and one by the height, makes a ball of light.
+void SetMatrices(const DynLight& light, float scale) {
+    const Mat4& c = gsys_Camera.viewInverse;
+    Vec3 p = math_FixedToFloatVec(light.position);
+    Mat4 &across = Ghw::textureMatrices[MATRIX_ACROSS], &height = Ghw::textureMatrices[MATRIX_HEIGHT];
+    across = height = {};
+    for (int row = 0; row < 4; ++row) {
+        across.m[row][0] = c.m[row][0] * scale, across.m[row][1] = c.m[row][2] * scale;
+        height.m[row][0] = c.m[row][1] * scale;
+    }
+    across.m[3][0] += 0.5f - p.x * scale, across.m[3][1] += 0.5f - p.z * scale;
+    height.m[3][0] += 0.5f - p.y * scale, height.m[3][1] = 0.5f;
+    across.m[3][3] = height.m[3][3] = 1;
+}
+
+Vec3 WithEnvironment(const DynLight& light, float scale) {
+    Vec3 c = light_ColorNow(light), e = light_GetEnvironmentColor();
+    return {c.x * e.x * scale, c.y * e.y * scale, c.z * e.z * scale};
 }
 
 }   // namespace
@@ -62,20 +131,44 @@ void light_ForgetDeviceObjects() { looks = {}; }
 void light_CreateDeviceObjects() {
     looks = {};
     if (!Ghw::GetDevice()) return;
-    looks.corona = Ghw::CreateMaterialTC(PaintCorona(), MODE_COLOR_PRODUCT | MODE_ADDED | MODE_FOG);
+    PaintAll();
+    looks.fixed[0] = CreateFixed(MODE_COLOR_PRODUCT);
+    looks.fixed[1] = CreateFixed(MODE_COLOR_PRODUCT | MODE_ADDED);
+    looks.corona =
+        Ghw::CreateMaterialTC(Paint("texlightcrn", CORONA_SIZE, CORONA_SIZE, TEX_CLAMP,
+                                    [](int row, int column) {
+                                        float a = std::abs(static_cast<float>(row - SIZE)) / SIZE,
+                                              b = std::abs(static_cast<float>(column - SIZE)) / SIZE;
+                                        return IsBorder(row, column, CORONA_SIZE)
+                                                   ? 0xFF000000
+                                                   : 0xFF000000 | Grey(255 * (0.4f - 0.45f * std::hypot(a, b)));
+                                    }),
+                              MODE_COLOR_PRODUCT | MODE_ADDED | MODE_FOG);
     if (looks.corona) looks.corona->SetLightingPacked(nullptr);
-    looks.shaded = CreateShaded();   // at every shader level, as the ground's own
+    looks.shaded[0] = CreateShaded({BLEND_ONE, BLEND_ZERO, 0});   // at every shader level, as the ground's own
+    looks.shaded[1] = CreateShaded({BLEND_ONE, BLEND_ONE, 1});
+    BindLookups();
+}
+
+void light_SelectFixedFunctionPass(LightHandle handle, bool first) {
+    const DynLight* light = light_Get(handle);
+    if (!light || !Ghw::GetDevice()) return;
+    SetMatrices(*light, 0.5f / std::max(math_ToFloat(light->radius), 0.001f));
+    Vec3 c = WithEnvironment(*light, 0.33f);
+    Ghw::GetDevice()->SetMaterial({.diffuse = {0, 0, 0, 1}, .ambient = {c.x, c.y, c.z, 1}});
+    BindLookups();
+    Ghw::SelectMaterial(looks.fixed[!first], 0);
 }
 
 LightConstants light_GetConstants(LightHandle handle) {
     const DynLight* light = light_Get(handle);
     if (!light) return {};
-    Vec3 p = math_FixedToFloatVec(light->position), color = light_ColorNow(*light), e = light_GetEnvironmentColor();
+    Vec3 p = math_FixedToFloatVec(light->position), color = WithEnvironment(*light, 1);
     float scale = 0.4f / std::max(math_ToFloat(light->radius), 0.001f);   // as far as the device's own lights reach
-    return {{p.x, p.y, p.z, scale}, {color.x * e.x, color.y * e.y, color.z * e.z, 1}};
+    return {{p.x, p.y, p.z, scale}, {color.x, color.y, color.z, 1}};
 }
 
-void light_SelectShaderPass(LightHandle handle) {
+void light_SelectShaderPass(LightHandle handle, bool first) {
     const DynLight* light = light_Get(handle);
     if (!light || !Ghw::GetDevice()) return;
     const LightConstants constants = light_GetConstants(handle);
@@ -92,7 +185,7 @@ void light_SelectShaderPass(LightHandle handle) {
     }
     toLight.m[3][3] = 1;
     Ghw::GetDevice()->SetPixelShaderConstantF(0, constants.color, 1);
-    Ghw::SelectMaterial(looks.shaded, MODE_NO_LIGHTING);
+    Ghw::SelectMaterial(looks.shaded[!first], MODE_NO_LIGHTING);
 }
 
 // What the part of the light's box that lies before the camera covers of the screen.

@@ -1,20 +1,22 @@
 // Light passes and coronas, how dynamic lights look: the passes that add them to the ground, and the glow round each
 // lamp near by.
-// What both are drawn with is made when a mission loads (light_ClearAll).
+// The pictures that both are made of load with a mission (light_ClearAll).
+// The game itself does not call light_SelectFixedFunctionPass.
 #pragma once
 #include "render/lights/lights.h"
 
 void light_CreateDeviceObjects();
 void light_ForgetDeviceObjects();   // at a mission's end, which destroys them with all other objects
 
-// Adds one light to a surface that is drawn next, once more. Who draws asks for lights that are lit, light terrain and
-// pass the owner filter. Wants the surface's colours in slot 1, at its first coordinates, and its normals in slot 8, at
-// its second.
-void light_SelectShaderPass(LightHandle light);
+// One light on a surface that is drawn next: `first` replaces what is there, the others add. Who draws asks for lights
+// that are lit, light terrain and pass the owner filter. The second form, the ground's, wants the surface's colours in
+// slot 1, at its first coordinates, and its normals in slot 8, at its second.
+void light_SelectFixedFunctionPass(LightHandle light, bool first);
+void light_SelectShaderPass(LightHandle light, bool first);
 
 // For a surface's own shader that adds lights in the same pass. `lamp` takes the way to the light, in the axes of the
-// ground's normal maps and as long as 0.5 where the light ends, and the normal: N.L, times a bell curve. Both are
-// reckoned, not looked up: three lookups more would double the cost on a software renderer.
+// ground's normal maps and as long as 0.5 where the light ends, and the normal: N.L, times the bell curve of
+// "texlight2d". Both are reckoned, not looked up: three lookups more would double the cost on a software renderer.
 // `topped` bends what is brighter than 0.7 below 1, in its own colour: sand under a lamp would burn out to white when
 // the eye has got used to the dark.
 inline constexpr char LIGHT_FUNCTIONS[] = R"(

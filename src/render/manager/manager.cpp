@@ -96,6 +96,7 @@ void _GraphicsManagerStd::PublishSize() {
     scr_Main.width = width;
     scr_Main.height = height;
     scr_ResetClip(&scr_Main);
+    scr_ViewBand = {.bottom = height};
     UpdateAspect();
 }
 

@@ -9,6 +9,7 @@
 // It owns nothing of the modules, it runs their lists (modules.h). Without a device, as on a server, all but the
 // first two steps do nothing. Main thread.
 // Safe without a device.
+// The game itself does not call GetModeLevel and gfxmgr_WritePresetReport.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -46,6 +47,7 @@ struct _GraphicsManagerStd {
     // Null records are left alone.
     VideoOptions* GetPresetOptions(VideoOptions* options, int preset);   // VideoPreset
     VideoOptions* GetRecommendedOptions(VideoOptions* options);          // the most that this machine should do
+    int GetModeLevel(int offset);   // a display mode by quality: 1 is 640 x 480, 7 is 1280 x 1024
 
     void SetLoadingImage(const GImageRecord& picture);
     void FreeLoadingImage();
@@ -72,3 +74,6 @@ struct _GraphicsManagerStd {
     GImage* loadImage = nullptr;
 };
 extern _GraphicsManagerStd gfx_Manager;
+
+// For developers: the presets of six model machines at three speeds, as a text table. False: not written.
+bool gfxmgr_WritePresetReport(std::string_view path);

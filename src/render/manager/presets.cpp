@@ -1,4 +1,5 @@
 #include "render/manager/presets.h"
+#include "core/files/files.h"
 #include "game/game.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/machine/adapter.h"
@@ -6,6 +7,14 @@
 #include "render/manager/manager.h"
 #include <algorithm>
 #include <cmath>
+
+static constexpr int64_t LARGE_VRAM = 0x7800000, SMALL_VRAM = 0x3C00000;
+
+static void SetSpeed(HardwareClass* h, int64_t mhz) {
+    h->cpuFast = mhz > 2980;
+    h->cpuSlow = mhz < 1980;
+    h->cpuMid = !h->cpuFast && !h->cpuSlow;
+}
 
 HardwareClass gfxmgr_ClassifyHardware() {
     HardwareClass h{};
@@ -16,11 +25,9 @@ HardwareClass gfxmgr_ClassifyHardware() {
     int64_t mhz = Ghw::GetCpuMHz() / 1000000;
     // The limits are clocks of old; a modern processor does far more in a cycle. Without a card it has to draw, too.
     if (Ghw::HasModernCpu() && !h.software) mhz = std::max<int64_t>(mhz, 3000);
-    h.cpuFast = mhz > 2980;
-    h.cpuSlow = mhz < 1980;
-    h.cpuMid = !h.cpuFast && !h.cpuSlow;
-    h.vramLarge = caps.textureMemory > 0x7800000;
-    h.vramSmall = caps.textureMemory < 0x3C00000;
+    SetSpeed(&h, mhz);
+    h.vramLarge = caps.textureMemory > LARGE_VRAM;
+    h.vramSmall = caps.textureMemory < SMALL_VRAM;
     h.ramSmall = game_Facts.physical_mb < 255;
     h.tnl = has(CAPS_TRANSFORM_LIGHT);
     h.ps11 = has(CAPS_PIXEL_SHADERS_11);
@@ -166,4 +173,64 @@ VideoOptions* _GraphicsManagerStd::GetPresetOptions(VideoOptions* options, int p
 VideoOptions* _GraphicsManagerStd::GetRecommendedOptions(VideoOptions* options) {
     if (options) *options = gfxmgr_RecommendedFor(gfxmgr_ClassifyHardware(), game_Facts.physical_mb);
     return options;
+}
+
+int _GraphicsManagerStd::GetModeLevel(int offset) {
+    HardwareClass h = gfxmgr_ClassifyHardware();
+    int level = std::max((h.shaders ? 3 : h.vramSmall ? 1 : 2) + offset, 1);
+    if (level < 4 || level > 7) return level;
+    auto offered = [](int mode) { return (cfg_Settings.hw3d_modes >> mode & 1) != 0; };   // in the order of MODE_KEYS
+    return offered(6) ? 7 : offered(5) ? 6 : 3;
+}
+
+// ---- The report ----
+
+static std::string LevelRow(const char* machine, const HardwareClass& hardware, int VideoOptions::*option, int preset,
+                            bool canBeOff) {
+    static constexpr const char* NAMES[] = {"   Off    ", "   Low    ", "  Normal  ", "   High   ", "  Highest "};
+    std::string row = machine;
+    for (int mhz : {1200, 2000, 3200}) {
+        HardwareClass h = hardware;
+        SetSpeed(&h, mhz);
+        row += NAMES[gfxmgr_PresetFor(h, preset).*option + (canBeOff ? 0 : 1)];
+    }
+    return row + "\n";
+}
+
+bool gfxmgr_WritePresetReport(std::string_view path) {
+    // Three generations of adapters, each with two sizes of memory.
+    static constexpr struct {
+        const char* name;
+        int generation, megabytes;
+    } MACHINES[] = {{"GeForce2 / Radeon7200   32Mb    ", 1, 32},  {"GeForce2 / Radeon7200   64Mb    ", 1, 64},
+                    {"GeForce3,4 / Radeon8500 64Mb    ", 2, 64},  {"GeForce3,4 / Radeon8500 128Mb   ", 2, 128},
+                    {"GeForceFX / Radeon9800  128Mb   ", 3, 128}, {"GeForceFX / Radeon9800  256Mb   ", 3, 256}};
+    static constexpr struct {
+        const char* name;
+        int VideoOptions::*option;
+    } OPTIONS[] = {{"Terrain Poly Detail", &VideoOptions::terrain_polydetail},
+                   {"Terrain Texture Quality", &VideoOptions::terrain_texdetail},
+                   {"Object Poly Detail", &VideoOptions::object_polydetail},
+                   {"Object Texture Quality", &VideoOptions::object_texdetail},
+                   {"Water Quality", &VideoOptions::water_quality},
+                   {"Shadow Quality", &VideoOptions::shadow_quality}};
+    static constexpr const char* PRESETS[] = {"Performance\n", "Default\n", "Quality\n"};
+
+    std::string text;
+    for (auto& option : OPTIONS)
+        for (int preset = PRESET_PERFORMANCE; preset <= PRESET_QUALITY; ++preset) {
+            text.append(option.name).append(" ").append(PRESETS[preset + 1]);
+            text.append(32, ' ').append("  1.2Ghz    2.0Ghz    3.2Ghz  \n");
+            for (auto& machine : MACHINES) {
+                HardwareClass h{};
+                h.tnl = true;
+                h.shaders = h.ps11 = machine.generation > 1;
+                h.shaders2 = h.ps14 = machine.generation > 2;
+                h.vramLarge = machine.megabytes << 20 > LARGE_VRAM;
+                h.vramSmall = machine.megabytes << 20 < SMALL_VRAM;
+                text +=
+                    LevelRow(machine.name, h, option.option, preset, option.option == &VideoOptions::shadow_quality);
+            }
+        }
+    return file_Replace(path, text);
 }

@@ -168,3 +168,6 @@ void modelgpm_GetGeometryBytes(int* vertexBytes, int* indexBytes) {
         }
     });
 }
+
+void modelgpm_GetVideoBufferBytes(int* vertexBytes, int* indexBytes) { *vertexBytes = *indexBytes = 0; }
+void modelgpm_GetSystemBufferBytes(int* vertexBytes, int* indexBytes) { *vertexBytes = *indexBytes = 0; }

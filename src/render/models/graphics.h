@@ -2,6 +2,7 @@
 // level is first drawn and again whenever its place was taken away; the vertex layouts; the capabilities that decide
 // both.
 // A server never calls any of this.
+// The game itself does not call modelgpm_GetVideoBufferBytes and modelgpm_GetSystemBufferBytes.
 #pragma once
 #include "gfx/pools.h"
 #include "world/models/gpm.h"
@@ -33,3 +34,6 @@ void modelgpm_ReleaseDebugBuffers();
 LevelGraphics* modelgpm_UploadLod(RModel* level);
 void modelgpm_GetVertexFormat(const RModel& level, int* stride, GpuVertexDeclarationRef* declaration);
 void modelgpm_GetGeometryBytes(int* vertexBytes, int* indexBytes);   // of all models
+// Both 0: models have no buffers of their own, they lie in the pools.
+void modelgpm_GetVideoBufferBytes(int* vertexBytes, int* indexBytes);
+void modelgpm_GetSystemBufferBytes(int* vertexBytes, int* indexBytes);

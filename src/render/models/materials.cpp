@@ -1,4 +1,5 @@
 #include "render/models/materials.h"
+#include "core/text/format.h"
 #include "gfx/effects/effects.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/variants/variants.h"
@@ -18,15 +19,13 @@ void modelgpm_SetTextureQuality(int level, int compression) {
     if (compression <= 0) quality.diffuse1 |= TEX_COMPRESS_FINE;
 }
 
-// Squares of four texels, for what is missing.
-static GTexture* MakeCheckerTexture() {
-    constexpr int SIZE = 128;
-    constexpr char NAME[] = "S0W128H128";
-    if (GTex2D* known = Ghw::FindTexture(NAME)) return known;
+GTexture* modelgpm_MakeCheckerTexture(int width, int height, int number) {
+    std::string name = text_Format("S%dW%dH%d", number, width, height);
+    if (GTex2D* known = Ghw::FindTexture(name)) return known;
     std::vector<uint32_t> pixels;
-    for (int y = 0; y < SIZE; ++y)
-        for (int x = 0; x < SIZE; ++x) pixels.push_back((x ^ y) & 4 ? 0xff505050 : 0xff303030);
-    return Ghw::CreateTexture(NAME, pixels.data(), PIXELS_A8R8G8B8, SIZE, SIZE, 0);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) pixels.push_back((x ^ y) & 4 ? 0xff505050 : 0xff303030);
+    return Ghw::CreateTexture(name, pixels.data(), PIXELS_A8R8G8B8, width, height, 0);
 }
 
 // MaterialLayer::loadMode, as model files have it. The ones that end in _TOO mean the same as their namesakes.
@@ -83,7 +82,7 @@ GTexture* modelgpm_LoadLayerTexture(const MaterialLayer& layer) {
         texture = gsys_LoadOcclusionMap(file, flags);
         break;
     }
-    return texture ? texture : MakeCheckerTexture();
+    return texture ? texture : modelgpm_MakeCheckerTexture(128, 128, 0);
 }
 
 static void BindEffect(GpmMaterial* material) {

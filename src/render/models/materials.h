@@ -13,6 +13,8 @@ void modelgpm_ReloadAllMaterials(void (*progress)());
 void modelgpm_SetTextureQuality(int level, int compression);
 
 GTexture* modelgpm_LoadLayerTexture(const MaterialLayer& layer);
+// Squares of four texels, for what is missing.
+GTexture* modelgpm_MakeCheckerTexture(int width, int height, int number);
 
 // Which of the frame layers shows now.
 int modelgpm_CurrentFrame(const GpmMaterial& material, uint32_t milliseconds);

@@ -8,6 +8,7 @@ struct TransformRow {
     uint32_t tag;
     DrawFunction draw;
     RegisterFunction set_registers;
+    PoseFunction pose;
 };
 
 static constexpr TransformRow TRANSFORMS[] = {
@@ -36,3 +37,5 @@ void obj_FindTypeOps(uint32_t tag, DrawFunction* draw, RegisterFunction* setRegi
     *draw = row.draw;
     *setRegisters = row.set_registers;
 }
+
+PoseFunction obj_FindTypeOpC(uint32_t tag) { return FindTransform(tag).pose; }

@@ -5,3 +5,4 @@
 #include "world/objects/classes/classes.h"
 
 void obj_FindTypeOps(uint32_t tag, DrawFunction* draw, RegisterFunction* setRegisters);
+PoseFunction obj_FindTypeOpC(uint32_t tag);

@@ -35,6 +35,7 @@ static int CopyFrom(const GpuSurface& from) {
     GpuSurface to{fx.copy->texture, 0, 0};
     int result = Ghw::GetDevice()->StretchRect(from, /*fromRect=*/nullptr, to, /*toRect=*/nullptr, fx.filter);
     if (result != GPU_OK && fx.filter == TEXF_LINEAR) {
+        ++fx.pointRetries;
         result = Ghw::GetDevice()->StretchRect(from, /*fromRect=*/nullptr, to, /*toRect=*/nullptr, TEXF_POINT);
         if (result == GPU_OK) fx.filter = TEXF_POINT;
     }

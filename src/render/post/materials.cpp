@@ -131,7 +131,7 @@ void framefx_Init() {
     FrameFxState& fx = frameFx;
     fx.shaders = caps.flags & CAPS_PIXEL_SHADERS;
     fx.off = fx.glowOff = false;
-    fx.failedBackBuffers = fx.failedSurfaces = fx.failedCopies = fx.failedSelections = 0;
+    fx.failedBackBuffers = fx.failedSurfaces = fx.failedCopies = fx.pointRetries = fx.failedSelections = 0;
     fx.filter = TEXF_LINEAR;
 }
 

@@ -51,6 +51,7 @@ struct FrameFxState {
     bool shaders = false;
     bool off = false, glowOff = false;   // after too many failures
     int failedBackBuffers = 0, failedSurfaces = 0, failedCopies = 0, failedSelections = 0;
+    int pointRetries = 0;            // only counted
     uint32_t filter = TEXF_LINEAR;   // of copies: point once linear ones have failed
     int copySide = 0;                // the shorter one
 };

@@ -46,7 +46,10 @@ static void SendGlobals(const EffectRecord& effect) {
                    {PARAM_CUBE_ENVIRONMENT, gsys_Cubes.environment},
                    {PARAM_CUBE_SPECULAR, gsys_Cubes.specular},
                    {PARAM_TEX_PHONG, gsys_State.phongTexture},
-                   {PARAM_TEX_CLIP, gsys_State.clipTexture}};
+                   {PARAM_TEX_CLIP, gsys_State.clipTexture},
+                   {PARAM_TEX_SPOT, Ghw::FindTexture("texlightspot2d")},
+                   {PARAM_TEX_DEPTH_WRITE, Ghw::FindTexture("texdepthgradw")},
+                   {PARAM_TEX_DEPTH_TEST, Ghw::FindTexture("texdepthgradt")}};
     for (const auto& g : GLOBALS) SendTexture(effect, g.param, g.texture);
 }
 

@@ -4,6 +4,7 @@
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
 #include "render/lights/looks.h"
+#include "render/lights/projectors.h"
 #include "render/queue/entry.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
@@ -22,7 +23,8 @@ struct Drawing {
     const EffectRecord* record = nullptr;
     const EffectTechnique* descriptor = nullptr;
     const LevelBinding* binding = nullptr;
-    int lampCount = 0;                       // of the entry's lights, how many shine
+    int projected = 0;                       // how many of the entry's lights are
+    int plain = 0;                           // ... are not, and shine
     LightShaderParams lamps[ENTRY_LIGHTS];   // those
 
     // Lamps shine on what is seen: their passes come when nothing opaque can hide a surface any more.
@@ -50,7 +52,8 @@ const Mat4& TransformOf(const DrawEntry& e) { return renderQueue.transforms[e.tr
 
 void Drawing::SetStates(const EffectPass& p) {
     const GpmMaterial& m = *entry->material;
-    gpu.SetRenderState(RS_CULLMODE, m.flags & MATERIAL_TWO_SIDED ? CULL_NONE : CULL_CCW);
+    uint32_t back = renderQueue.mirrored ? CULL_CW : CULL_CCW;
+    gpu.SetRenderState(RS_CULLMODE, m.flags & MATERIAL_TWO_SIDED ? uint32_t{CULL_NONE} : back);
     Ghw::SetFogMode(p.fogMode);
     gpu.SetRenderState(RS_ZWRITEENABLE, !(p.flags & PASS_NO_DEPTH_WRITE));
     gpu.SetRenderState(RS_ZFUNC, entry->noDepthTest || p.flags & PASS_NO_DEPTH_TEST ? CMP_ALWAYS : CMP_LESSEQUAL);
@@ -116,21 +119,22 @@ void Drawing::SendLighting() {
 // The device's lights that are on now were chosen for the last object submitted, not for this one.
 void Drawing::EnableLamps() {
     light_DisableAllHardwareLights();
-    for (int i = 0; i < entry->lightCount; ++i) light_EnableHardwareLight(entry->lights[i]);
+    for (int i = 0; i < entry->lightCount; ++i)
+        if (!light_IsProjected(entry->lights[i])) light_EnableHardwareLight(entry->lights[i]);
 }
 
 void Drawing::SendLightArrays() {
     float coords[ENTRY_LIGHTS][4], colors[ENTRY_LIGHTS][4], attenuations[ENTRY_LIGHTS][4];
-    for (int i = 0; i < lampCount; ++i) {
+    for (int i = 0; i < plain; ++i) {
         std::memcpy(coords[i], lamps[i].position, sizeof lamps[i].position);
         std::memcpy(colors[i], lamps[i].color, sizeof lamps[i].color);
         std::memcpy(attenuations[i], lamps[i].attenuation, sizeof lamps[i].attenuation);
     }
-    if (FxValue* value = record->params[PARAM_LIGHT_COUNT]) value->SetFloat(static_cast<float>(lampCount));
-    if (lampCount == 0) return;
-    SendVector(PARAM_LIGHT_COORDS, coords[0], lampCount * 4);
-    SendVector(PARAM_LIGHT_COLORS, colors[0], lampCount * 4);
-    SendVector(PARAM_LIGHT_ATTENS, attenuations[0], lampCount * 4);
+    if (FxValue* value = record->params[PARAM_LIGHT_COUNT]) value->SetFloat(static_cast<float>(plain));
+    if (plain == 0) return;
+    SendVector(PARAM_LIGHT_COORDS, coords[0], plain * 4);
+    SendVector(PARAM_LIGHT_COLORS, colors[0], plain * 4);
+    SendVector(PARAM_LIGHT_ATTENS, attenuations[0], plain * 4);
 }
 
 // ---- Skins ----
@@ -197,8 +201,8 @@ void Drawing::DrawStrip() {
 void Drawing::DrawPass(int number) {
     const EffectPass& p = descriptor->passes[number];
     uint32_t f = p.flags;
-    if (f & (PASS_PER_PROJECTED | PASS_PROJECTED_ONLY) || (f & PASS_PER_LIGHT && !lampCount) ||
-        (p.lamps >= 0 && p.lamps != lampCount))
+    if ((f & PASS_UNPROJECTED_ONLY && projected) || (f & PASS_PROJECTED_ONLY && !projected) ||
+        (f & PASS_PER_LIGHT && !plain) || (f & PASS_PER_PROJECTED && !projected) || (p.lamps >= 0 && p.lamps != plain))
         return;
     Open(number);
     SetStates(p);
@@ -208,11 +212,25 @@ void Drawing::DrawPass(int number) {
     if (descriptor->hardwareLights) EnableLamps();
     if (f & PASS_LIGHT_ARRAYS) SendLightArrays();
     if (entry->type == TYPE_ON_GROUND) SendGround();
-    if (!(f & PASS_PER_LIGHT)) return DrawStrip();
+    if (!(f & (PASS_PER_LIGHT | PASS_PER_PROJECTED))) return DrawStrip();
 
     for (int i = 0; i < entry->lightCount; ++i) {
+        bool throws = light_IsProjected(entry->lights[i]);
         LightShaderParams light;
-        if (!light_GetShaderParams(entry->lights[i], &light)) continue;
+        if (throws != !(f & PASS_PER_LIGHT)) continue;
+        if (throws) {
+            Mat4 texture;
+            int target;
+            if (!light_GetProjectedParams(entry->lights[i], &light, &texture, renderQueue.depthMaskPlane, &target))
+                continue;
+            if (FxValue* value = record->params[PARAM_SPOT_PROJ]) value->SetMatrix(texture);
+            GTexture* picture = light_GetProjectedPicture(target);
+            if (FxValue* value = record->params[PARAM_TEX_COOKIE]; value && picture)
+                value->SetTexture(picture->texture);
+            SendVector(PARAM_DEPTH_MASK_PLANE, renderQueue.depthMaskPlane);
+        } else if (!light_GetShaderParams(entry->lights[i], &light)) {
+            continue;
+        }
         SendVector(PARAM_LIGHT_COORD, light.position);
         SendVector(PARAM_LIGHT_COLOR, light.color);
         SendVector(PARAM_LIGHT_ATTEN, light.attenuation);
@@ -234,12 +252,15 @@ void Drawing::Draw(const DrawEntry& e, Part part) {
     gpu.SetVertexDeclaration(binding->declaration);
     SendBones();
     for (int i = 0; i < e.material->registerCount; ++i) ctrlreg_Values[e.material->registers[i]].value = e.registers[i];
-    lampCount = 0;
+    projected = plain = 0;
     for (int i = 0; i < e.lightCount && !e.firstPassOnly; ++i)
-        if (light_GetShaderParams(e.lights[i], &lamps[lampCount])) ++lampCount;
+        if (light_IsProjected(e.lights[i]))
+            ++projected;
+        else if (light_GetShaderParams(e.lights[i], &lamps[plain]))
+            ++plain;
     int passes = e.firstPassOnly ? 1 : std::min(descriptor->passCount, MOST_PASSES);
     int added = 0;   // the first pass that a lamp adds
-    while (added < passes && !(descriptor->passes[added].flags & PASS_PER_LIGHT)) ++added;
+    while (added < passes && !(descriptor->passes[added].flags & (PASS_PER_LIGHT | PASS_PER_PROJECTED))) ++added;
     int first = part == PART_LAMPS ? added : 0, end = part == PART_UNLIT ? added : passes;
     for (int i = first; i < end; ++i) DrawPass(i);
 }

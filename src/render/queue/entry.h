@@ -18,6 +18,7 @@ struct DrawEntry {
     uint8_t type;     // EffectType: which of the effect's techniques draws it
     bool skinned, indoors, firstPassOnly, noDepthTest;
     uint8_t lightCount;
+    uint16_t value;   // the caller's own; nothing here reads it
     LightHandle lights[ENTRY_LIGHTS];
     float lightFactor, lightTransfer;
     int32_t registers[4];   // of the control registers that the material reads, when it was submitted
@@ -34,6 +35,7 @@ struct QueueState {
     Mat4 waterMatrix{};
     float waterHeight = 0;
     float depthMaskPlane[4] = {};
+    bool mirrored = false;
     bool lightingDirty = true;   // effects still have the values of an earlier flush
     bool collectGlow = true;
     bool skinnedPath = true, segmentedPath = true;

@@ -114,7 +114,8 @@ struct Submission {
 
 }   // namespace
 
-void render_QueueModel(RModel* level, const Mat4* parts, const Mat4* world, uint32_t submitFlags) {
+void render_QueueModel(RModel* level, const Mat4* parts, const Mat4* world, uint32_t submitFlags,
+                       const uint16_t* value) {
     QueueState& q = renderQueue;
     uint32_t now = render_Clock();
     modelgpm_SetTime(now);
@@ -140,6 +141,7 @@ void render_QueueModel(RModel* level, const Mat4* parts, const Mat4* world, uint
     common.skinned = level->skinned;
     common.firstPassOnly = submitFlags & SUBMIT_FIRST_PASS;
     common.noDepthTest = submitFlags & SUBMIT_NO_DEPTH_TEST;
+    common.value = value ? *value : uint16_t{0};
     common.lightFactor = state.lightFactor;
     common.lightTransfer = state.lightTransfer;
     common.replacement = state.replacement;
@@ -234,6 +236,7 @@ void RenderQueue::SetLighting(const SceneLighting* lighting) {
 void RenderQueue::SetDepthMaskPlane(const float plane[4]) { std::copy_n(plane, 4, renderQueue.depthMaskPlane); }
 void RenderQueue::SetWaterHeight(float metres) { renderQueue.waterHeight = metres; }
 void RenderQueue::SetWaterMatrix(const Mat4& matrix) { renderQueue.waterMatrix = matrix; }
+void RenderQueue::SetMirrored(bool mirrored) { renderQueue.mirrored = mirrored; }
 void RenderQueue::SetCollectGlow(bool on) { renderQueue.collectGlow = on; }
 void RenderQueue::StepPaths() {
     QueueState& q = renderQueue;

@@ -10,6 +10,7 @@
 // What one object differs in (how much sun reaches it, a texture of its own) is in the draw state: push one, change
 // it, submit, pop.
 // Safe without a device.
+// The game itself does not call SetMirrored.
 #pragma once
 #include "world/models/gpm.h"
 
@@ -64,7 +65,8 @@ void render_PopState();
 DrawState& render_CurrentState();
 
 // `parts`: one matrix a sub-object, element 15 being 0 where it is hidden. `world`: applied to them all, or null.
-void render_QueueModel(RModel* level, const Mat4* parts, const Mat4* world, uint32_t submitFlags);
+void render_QueueModel(RModel* level, const Mat4* parts, const Mat4* world, uint32_t submitFlags,
+                       const uint16_t* value = nullptr);
 
 extern uint32_t (*render_Clock)();   // milliseconds that animated materials and parts go by
 
@@ -89,6 +91,7 @@ void SetDepthMaskPlane(const float plane[4]);      // shadow targets: 0 to 1 fro
 // Of the view that is drawn.
 void SetWaterHeight(float metres);         // sorts translucent parts into the two lists
 void SetWaterMatrix(const Mat4& matrix);   // heights to a coordinate that is 0.5 at the water
+void SetMirrored(bool mirrored);           // its triangles wind the other way
 void SetCollectGlow(bool on);              // off in views that have no glow pass
 
 void StepPaths();   // debugging: all models, all but the skinned ones, only the skinned ones

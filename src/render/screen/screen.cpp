@@ -10,6 +10,7 @@
 #include <vector>
 
 RenderScreen scr_Main;
+ViewBand scr_ViewBand;
 
 static constexpr int VIRTUAL_WIDTH = 1024, VIRTUAL_HEIGHT = 768;
 
@@ -104,6 +105,13 @@ void scr_DrawLineVirtual(const RenderScreen& s, int x0, int y0, int x1, int y1, 
     DrawVertexLine(PT_LINESTRIP, MATERIAL_OPAQUE, x0, y0, x1, y1, WithAlpha(color, 255));
 }
 
+void scr_DrawLineVirtualAlpha(const RenderScreen& s, int x0, int y0, int x1, int y1, uint32_t color, int alpha) {
+    if (!ClipLine(ClipOf(s), &x0, &y0, &x1, &y1)) return;
+    scr_VirtualToScreen(s, &x0, &y0);
+    scr_VirtualToScreen(s, &x1, &y1);
+    DrawVertexLine(PT_LINESTRIP, MATERIAL_BLENDED, x0, y0, x1, y1, WithAlpha(color, alpha));
+}
+
 void scr_DrawLine(const RenderScreen& s, int x0, int y0, int x1, int y1, uint32_t color) {
     if (!ClipLine(ClipOf(s), &x0, &y0, &x1, &y1)) return;
     Ghw::SetColor(color);
@@ -152,6 +160,26 @@ void scr_DrawTextAlpha(const RenderScreen& s, int x, int y, const char* text, co
 // --- Round things ------------------------------------------------------------------------------------------
 
 static Angle AngleOf(int i, int n) { return static_cast<Angle>(i * (0x100000000LL / n)); }
+
+void scr_DrawCircle(const RenderScreen& s, const ScreenCircle& c) {
+    if (c.fill)
+        for (int i = -c.radius; i < c.radius; ++i) {
+            auto square = static_cast<double>(int64_t{c.radius} * c.radius - int64_t{i} * i);
+            int half = (static_cast<int>(std::lround(std::sqrt(square * 65536))) + 64) >> 8;
+            scr_DrawLine(s, c.x - half, c.y + i, c.x + half, c.y + i, c.fill);
+        }
+    if (!c.outline || c.radius <= 0) return;
+    int n = std::max(static_cast<int>(static_cast<double>(c.radius) * 4.188793), 1);
+    auto at = [&](int centre, int32_t wave) { return centre + ((c.radius * (wave >> 6) + 0x8000) >> 16); };
+    int x = 0, y = 0;
+    for (int i = 0; i <= n; ++i) {
+        Angle a = AngleOf(i, n);
+        int nextX = at(c.x, math_Cos(a)), nextY = at(c.y, math_Sin(a));
+        if (i) scr_DrawLine(s, x, y, nextX, nextY, c.outline);
+        x = nextX;
+        y = nextY;
+    }
+}
 
 void scr_AddRing(const ScreenRing& r, std::vector<GhwVertex2D>* vertices, std::vector<uint16_t>* indices) {
     float h = std::max(r.width / 2 - 1, 0.0f);
@@ -202,6 +230,13 @@ void scr_DrawRingVirtual(const RenderScreen& s, ScreenRing ring, uint32_t mode) 
 }
 
 // --- Rectangles, digits, bars ------------------------------------------------------------------------------
+
+void scr_DrawRectOutline(const RenderScreen& s, int left, int top, int right, int bottom, uint32_t color) {
+    scr_DrawLine(s, left, top, right, top, color);
+    scr_DrawLine(s, right, top, right, bottom, color);
+    scr_DrawLine(s, right, bottom, left, bottom, color);
+    scr_DrawLine(s, left, bottom, left, top, color);
+}
 
 void scr_FillRect(int left, int top, int right, int bottom, uint32_t color) {
     GpuRect view;

@@ -1,5 +1,6 @@
 // The virtual screen: HUD, overlays and loading screens lay things out on 1024 x 768 units, whatever the real size.
 // Scales their coordinates and draws clipped lines, text, rectangles, rings, digits and bars. Inside the frame's scene.
+// The game itself does not call scr_DrawLineVirtualAlpha and scr_DrawCircle.
 #pragma once
 #include "gfx/text/fonthandle.h"
 #include <cstdint>
@@ -15,11 +16,11 @@ extern RenderScreen scr_Main;   // sized by the display mode
 
 // The rows of the screen that the overlays use.
 struct ViewBand {
-    int top = 0;   // pixels
+    int top = 0, bottom = 0;   // pixels
     int virtual_top = 0, virtual_bottom = 768;
     int prompt_line = 608;   // virtual
 };
-inline constexpr ViewBand scr_ViewBand;
+extern ViewBand scr_ViewBand;   // set with the display mode
 
 struct ScreenRect {
     int left, top, right, bottom;
@@ -40,7 +41,8 @@ void scr_FitToView(const RenderScreen& screen, float* top, float* bottom);
 void scr_ScreenToVirtual(const RenderScreen& screen, int* x, int* y);
 
 void scr_DrawLineVirtual(const RenderScreen& screen, int x0, int y0, int x1, int y1, uint32_t color);   // opaque
-void scr_DrawLine(const RenderScreen& screen, int x0, int y0, int x1, int y1, uint32_t color);          // pixels
+void scr_DrawLineVirtualAlpha(const RenderScreen& screen, int x0, int y0, int x1, int y1, uint32_t color, int alpha);
+void scr_DrawLine(const RenderScreen& screen, int x0, int y0, int x1, int y1, uint32_t color);   // pixels
 void scr_DrawLineAlpha(const RenderScreen& screen, int x0, int y0, int x1, int y1, uint32_t color, int alpha);
 
 enum TextAlignment { ALIGN_LEFT, ALIGN_RIGHT, ALIGN_CENTRED };
@@ -56,6 +58,12 @@ void scr_DrawTextPx(int x, int y, const char* text, const FontHandle& font, uint
                     uint32_t options = 0);
 void scr_DrawTextPxAlpha(int x, int y, const char* text, const FontHandle& font, uint32_t color, int alignment);
 
+struct ScreenCircle {
+    int x, y, radius;                 // pixels
+    uint32_t outline = 0, fill = 0;   // 0: none
+};
+void scr_DrawCircle(const RenderScreen& screen, const ScreenCircle& circle);
+
 struct ScreenRing {
     float x, y, depth, radius, width;
     uint32_t fill = 0;   // 0: none
@@ -67,6 +75,7 @@ void scr_DrawRing(const ScreenRing& ring, uint32_t mode);
 void scr_AddRing(const ScreenRing& ring, std::vector<GhwVertex2D>* vertices, std::vector<uint16_t>* indices);
 void scr_DrawRingVirtual(const RenderScreen& screen, ScreenRing ring, uint32_t mode);
 
+void scr_DrawRectOutline(const RenderScreen& screen, int left, int top, int right, int bottom, uint32_t color);
 void scr_FillRect(int left, int top, int right, int bottom, uint32_t color);   // within the viewport
 void scr_FillRectVirtual(const RenderScreen& screen, int left, int top, int right, int bottom, uint32_t color);
 void scr_DrawDigits(int x, int y, int width, int height, int value);   // 0 to 999

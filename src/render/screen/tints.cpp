@@ -10,9 +10,8 @@
 
 static GMaterial* vignette;
 
-void render_CoverView(uint32_t color, float depth) {
-    GpuRect r;
-    Ghw::GetViewportRect(&r);
+// With the current material, of which a texture would cover it whole.
+static void DrawQuad(const GpuRect& r, uint32_t color, float depth) {
     auto left = static_cast<float>(r.left), top = static_cast<float>(r.top), right = static_cast<float>(r.right),
          bottom = static_cast<float>(r.bottom);
     GhwVertex2D v[] = {{left, top, depth, 1, color, 0, 0, 0, 0, 0},
@@ -22,6 +21,12 @@ void render_CoverView(uint32_t color, float depth) {
     Ghw::DrawPrimitive(PT_TRIANGLESTRIP, v, 4);
 }
 
+void render_CoverView(uint32_t color, float depth) {
+    GpuRect view;
+    Ghw::GetViewportRect(&view);
+    DrawQuad(view, color, depth);
+}
+
 void render_DrawScreenTint(uint32_t color, int mode) {
     GMaterial* materials[] = {Ghw::GetDefaultMaterial(MATERIAL_MULTIPLIED), Ghw::GetDefaultMaterial(MATERIAL_BLENDED),
                               Ghw::GetDefaultMaterial(MATERIAL_BLENDED), vignette};
@@ -29,6 +34,11 @@ void render_DrawScreenTint(uint32_t color, int mode) {
     if (known && !materials[mode]) return;
     if (known) Ghw::SelectMaterial(materials[mode], MODE_OVER_ALL);
     render_CoverView(color, 0.5f);
+}
+
+void render_DrawScreenQuad(int left, int top, int right, int bottom, uint32_t color) {
+    Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_MULTIPLIED), MODE_OVER_ALL);
+    DrawQuad({left, top, right, bottom}, color, 0.5f);
 }
 
 void render_LoadVignette() {

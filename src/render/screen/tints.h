@@ -1,5 +1,5 @@
-// Colours over the whole picture (a hit's flash, blood, a glare), and the labels that hang over marked objects. Drawn
-// by the frame after the world.
+// Colours over the whole picture (a hit's flash, blood, a glare), darkened rectangles, and the labels that hang over
+// marked objects. Drawn by the frame after the world.
 #pragma once
 #include <cstdint>
 
@@ -13,6 +13,7 @@ enum TintMode {
 };                                                      // others: the current material
 void render_DrawScreenTint(uint32_t color, int mode);   // 0xAARRGGBB
 void render_CoverView(uint32_t color, float depth);     // with the current material; 0 is nearest
+void render_DrawScreenQuad(int left, int top, int right, int bottom, uint32_t color);   // multiplies the picture
 
 void render_LoadVignette();   // with the graphics modules
 void render_FreeVignette();

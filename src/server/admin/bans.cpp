@@ -209,6 +209,7 @@ bool server_BanSlot(ServerPlayerSlot* slot) {
     server_BanAddress(slot->connection ? slot->connection->address : 0, slot->name);
     server_LogPlayer(*slot, "is banned");
     std::string line = text_GetGameString("Server", "STRSRV18") + (" " + slot->name);
+    slot->noPunt = false;
     slot->Disconnect(line, PUNT_BANNED, "BANNED");
     hud_AddChatMessage(line, -1, LOG_TICKS);
     return true;

@@ -10,6 +10,7 @@
 #include "server/slots/slots.h"
 #include "world/models/models.h"
 #include "world/terrain/terrain.h"
+#include <algorithm>
 
 // Frames
 static constexpr int REQUEST_PERIOD = 744, NEW_PLAYER = 1859, MODELS_MOST = 10 * REQUEST_PERIOD;
@@ -20,6 +21,7 @@ static constexpr int OTHER_DATA = 46;   // why the game ended the connection
 
 void server_ResetSlotChecks(ServerPlayerSlot* slot) {
     slot->checks = {.request_timer = REQUEST_PERIOD, .models_answered = game_WorldTicks};
+    std::ranges::fill(slot->entryCounters, 0);
     slot->counterFirstTime = slot->counterPeriodTime = 0;
 }
 
@@ -36,15 +38,16 @@ static void Ask(ServerPlayerSlot* slot) {
     server_SendSessionNumber(slot);
     server_SendSlotCounter(slot);
     AskForModels(slot);
-    ++slot->checks.attributes_unanswered;
-    ++slot->checks.counters_unanswered;
+    for (int32_t& unanswered : slot->entryCounters) ++unanswered;
 }
 
 void server_TickSlotChecks(ServerPlayerSlot* slot) {
     SlotChecks& checks = slot->checks;
-    if (slot->isHostSlot || slot->isSpectator || ++checks.frames_in_game <= NEW_PLAYER) return;
-    if (checks.attributes_unanswered >= UNANSWERED_MOST) return LogPuntEvent(slot, PUNT_NO_ATTRIBUTES);
-    if (checks.counters_unanswered >= UNANSWERED_MOST) return LogPuntEvent(slot, PUNT_NO_TIMESTAMP);
+    if (slot->isHostSlot || slot->noPunt || slot->isSpectator || ++checks.frames_in_game <= NEW_PLAYER) return;
+    if (!slot->checksExempt && slot->entryCounters[UNANSWERED_ATTRIBUTES] >= UNANSWERED_MOST)
+        return LogPuntEvent(slot, PUNT_NO_ATTRIBUTES);
+    if (!slot->checksExempt && slot->entryCounters[UNANSWERED_COUNTERS] >= UNANSWERED_MOST)
+        return LogPuntEvent(slot, PUNT_NO_TIMESTAMP);
     if (game_WorldTicks - checks.models_answered > MODELS_MOST) return LogPuntEvent(slot, PUNT_NO_MODELS);
     if (--checks.request_timer > 0) return;
     checks.request_timer = REQUEST_PERIOD;
@@ -52,11 +55,11 @@ void server_TickSlotChecks(ServerPlayerSlot* slot) {
 }
 
 void server_OnAttributeCheck(ServerPlayerSlot* slot, const AttributeCheckRequest&) {
-    slot->checks.attributes_unanswered = 0;
+    slot->entryCounters[UNANSWERED_ATTRIBUTES] = 0;
 }
 
 void server_OnSlotCounter(ServerPlayerSlot* slot, const SlotCounterRequest&) {
-    slot->checks.counters_unanswered = 0;
+    slot->entryCounters[UNANSWERED_COUNTERS] = 0;
     slot->counterPeriodTime = 0;   // the next one begins a new period
 }
 

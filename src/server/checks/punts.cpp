@@ -102,7 +102,7 @@ static std::string DescribeValues(const PuntRecord& r) {
 
 // Once: until they are gone, the checks go on finding the same.
 static bool MayPunt(const ServerPlayerSlot* slot) {
-    return slot && slot->inUse && !slot->isHostSlot && !net_IsPeerClosing(slot->connection);
+    return slot && slot->inUse && !slot->isHostSlot && !slot->noPunt && !net_IsPeerClosing(slot->connection);
 }
 
 void server_LogPunt(const ServerPlayerSlot* slot, PuntReason reason, uint32_t clientValue, uint32_t serverValue) {

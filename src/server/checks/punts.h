@@ -18,7 +18,7 @@ enum PuntReason : int32_t {
     PUNT_NEVER_SPAWNED = 35,
 };
 
-// Never the host's own slot. The values are checksums, the player's and the server's own.
+// Never the host's own slot, nor one with noPunt. The values are checksums, the player's and the server's own.
 void LogPuntEvent(ServerPlayerSlot* slot, PuntReason reason, uint32_t clientValue = 0, uint32_t serverValue = 0);
 void server_LogPunt(const ServerPlayerSlot* slot, PuntReason reason, uint32_t clientValue, uint32_t serverValue);
 

@@ -62,6 +62,20 @@ void server_BroadcastObjectHit(DCB* hitter, DCB* object) {
     AnnounceTarget(hitter, object->team);
 }
 
+// A placed thing's think countdown runs on below 0, so the lowest is the oldest.
+void server_RemoveObjectsByKey(const DCB* carrier, int pool, int itemId, int limit) {
+    if (!game_Role.host || !carrier || pool < 0 || pool >= POOLS) return;
+    int count = 0;
+    DCB* oldest = nullptr;
+    for (int i = 0; i < dcb_GetCount(pool); ++i) {
+        DCB* object = dcb_GetObject(pool, i);
+        if (!object->item || object->item->id != itemId || object->carrier != carrier) continue;
+        ++count;
+        if (object->think < (oldest ? oldest->think : 0)) oldest = object;
+    }
+    if (count > limit) server_SendObjectDelete(oldest);
+}
+
 // --- Flags
 
 static void AnnounceFlag(int code, const DCB* player, const DCB* flag) {

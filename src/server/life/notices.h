@@ -1,4 +1,5 @@
 // Notices: hits and events of the game that the server scores and tells everybody. Nothing without the server role.
+// The game itself does not call server_RemoveObjectsByKey.
 #pragma once
 #include "net/messages/talk.h"
 
@@ -8,6 +9,7 @@ struct DCB;
 CannedMessage server_MakeNotice(int code, const DCB* a, const DCB* b = nullptr, const DCB* c = nullptr);
 
 void server_BroadcastObjectHit(DCB* hitter, DCB* object);   // in network games; a target scores
+void server_RemoveObjectsByKey(const DCB* carrier, int pool, int itemId, int limit);   // the oldest beyond the limit
 
 // Flags
 void server_ScoreEvent10(DCB* player);   // they have picked one up

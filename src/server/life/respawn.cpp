@@ -153,6 +153,7 @@ void server_MakeSpectator(ServerPlayerSlot* slot, DcbHandle spawn) {
     slot->rememberedTeam = std::exchange(slot->team, 0);
     slot->player->team = 0;
     slot->isSpectator = true;
+    slot->spectatorView = true;
     slot->respawnInPlace = spawn == SPAWN_ANY;   // they watch from where they fell
     slot->revivePoint = slot->player->pose.position;
     RespawnNow(slot, spawn);

@@ -1,4 +1,5 @@
 #include "server/slots/admission.h"
+#include "core/bytes/crc.h"
 #include "core/math/random.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
@@ -37,6 +38,11 @@ void HostKeyRing::Add() {
     current = (current + 1) % keys.size();
     keys[current] = static_cast<int32_t>(0x1000000 + ((time_TickMs() + math_RandomC()) & 0xFFFFFF));
     count = std::min(count + 1, keys.size());
+}
+
+std::string server_PlayerPassword(uint32_t seed, std::string_view name) {
+    std::string text = text_Format("%u/", seed).append(name);
+    return text_Format("%08u", crc_Compute(text.data(), text.size()) % 100000000);
 }
 
 // --- The checks, in the order in which they are made
@@ -125,6 +131,10 @@ static AdmissionRefusal FindRefusal(NetworkConnection* peer, const std::string& 
     AdmissionRefusal refusal = CheckProgram(peer->info);
     if (!refusal) refusal = CheckExpansion(peer->info, versionCrc);
     if (!refusal) refusal = CheckSpectator(*peer);
+    if (!refusal && server_State.player_password_seed &&
+        !name_Same(peer->info.password,
+                   server_PlayerPassword(server_State.player_password_seed, peer->info.player_name)))
+        refusal = REFUSED_PLAYER_PASSWORD;
     if (!refusal) refusal = CheckSidePassword(*peer);
     if (!refusal) refusal = CheckTicket(peer);
     return !refusal && server_IsNameBanned(peer->info.player_name) ? REFUSED_BANNED_NAME : refusal;

@@ -50,6 +50,8 @@ struct HostKeyRing {
 };
 extern HostKeyRing server_HostKeys;
 
+std::string server_PlayerPassword(uint32_t seed, std::string_view name);   // eight digits
+
 void server_OnClientHello(NetworkConnection* peer, const HelloRequest& hello);
 void server_OnReady(NetworkConnection* peer, const ReadyRequest& ready);
 void server_OnProbeAnswer(NetworkConnection* peer, const ProbeRequest& answer);

@@ -71,7 +71,7 @@ static void SendDoors(const ServerPlayerSlot* slot) {
 
 static void ShowPlayer(ServerPlayerSlot* slot) {
     if (slot->isSpectator) return server_HideSpectator(slot->player);
-    slot->player->flags &= ~DCB_HIDDEN;
+    if (!slot->noPunt || !slot->spectatorView) slot->player->flags &= ~DCB_HIDDEN;
     server_ProtectPlayer(slot->player);
 }
 
@@ -109,7 +109,7 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     evt_TellNewcomer(slot);
     server_SendScoreboard(slot);   // the next one may be five seconds away
     server_CheckTerrain(slot, request);
-    slot->build = static_cast<int32_t>(request.build);
+    slot->enterValue = static_cast<int32_t>(request.build);
     net_Send(Relayed(TO_PLAYERS), PlayerEnteredMessage{static_cast<uint8_t>(slot->number)});
     server_SetFireClock(slot, /*on=*/true);
     if (server_State.cease_fire) net_Send(ToSlot(slot), TextMessage{.text = CEASE_FIRE_BEGINS}, DELIVER_ALWAYS);

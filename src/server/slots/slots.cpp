@@ -76,7 +76,7 @@ void server_SetSlotState(ServerPlayerSlot* slot, SlotState state) {
 bool ServerPlayerSlot::IsPresent() const { return IsInGame() && player && !(player->flags & (DCB_HIDDEN | DCB_DEAD)); }
 
 int ServerPlayerSlot::Disconnect(std::string_view text, int code, std::string_view reason) {
-    return isHostSlot ? 0 : net_DisconnectPeer(connection, text, code, reason);
+    return isHostSlot || noPunt ? 0 : net_DisconnectPeer(connection, text, code, reason);
 }
 
 // --- Look-ups

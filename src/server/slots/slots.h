@@ -53,6 +53,9 @@ struct FireClock {
     int32_t spawn_frame = 0, off_frame = 0;   // server frames
 };
 
+// Requests of the consistency checks that they have not answered since they entered.
+enum EntryCounter { UNANSWERED_ATTRIBUTES, UNANSWERED_COUNTERS, ENTRY_COUNTERS };
+
 struct WatchedObject {
     DcbHandle handle = DCB_NONE;
     int32_t priority = 0;
@@ -61,9 +64,8 @@ struct WatchedObject {
 // What the consistency checks remember of a player since they entered: server/checks/.
 struct SlotChecks {
     int32_t request_timer = 0, frames_in_game = 0;   // frames
-    int attributes_unanswered = 0, counters_unanswered = 0;
-    int next_model = 0;            // the first of the checksums that they are asked for next
-    int32_t models_answered = 0;   // world tick
+    int next_model = 0;                              // the first of the checksums that they are asked for next
+    int32_t models_answered = 0;                     // world tick
 };
 
 inline constexpr int REPLICATED_OBJECTS = 1456;   // the people, then the moving things
@@ -113,7 +115,9 @@ struct ServerPlayerSlot {
     int32_t request3Value = 0;             // not 0: medics learn of them only when they call
 
     bool isSpectator = false;
+    bool spectatorView = false;   // they watch, and cannot be seen
     uint8_t rememberedTeam = 0;   // for which a spectator plays the next mission; 0: they go on watching
+    bool noPunt = false;          // whom the host trusts: never sent away, and hears both sides
     bool checksExempt = false;    // for tests, whose frames go by much faster than a client can answer
 
     // --- in the player list
@@ -129,7 +133,7 @@ struct ServerPlayerSlot {
 
     // --- what their client says of itself, for the debug page; no rule reads it
     std::array<int32_t, 4> qualityReport = {};   // QualityReportRequest
-    int32_t build = 0;
+    int32_t enterValue = 0;                      // its build
 
     // --- score
     PlayerStats stats;
@@ -186,6 +190,7 @@ struct ServerPlayerSlot {
     // --- checks
     uint32_t weaponCheckKey = 0, ammoCheckKey = 0;
     SlotChecks checks;
+    int32_t entryCounters[ENTRY_COUNTERS] = {};             // EntryCounter
     uint32_t counter = 0;                                   // periods, see server_SendSlotCounter
     uint32_t counterFirstTime = 0, counterPeriodTime = 0;   // milliseconds of the system
 
@@ -194,7 +199,7 @@ struct ServerPlayerSlot {
     bool HasPlayed() const { return !isSpectator || rememberedTeam; }
     bool IsInGame() const { return inUse && state == SLOT_IN_GAME; }
     bool IsPresent() const;   // in the game, alive and to be seen
-    // Tells the peer why, and closes. Never the host's own slot.
+    // Tells the peer why, and closes. Never the host's own slot or one with noPunt.
     int Disconnect(std::string_view text, int code, std::string_view reason);
 };
 

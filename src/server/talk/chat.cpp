@@ -29,8 +29,10 @@ bool server_MayTalk(ServerPlayerSlot* slot) {
     return true;
 }
 
-// Also those who watch.
-static bool HearsTeam(const ServerPlayerSlot& slot, int team) { return slot.team == team || slot.isSpectator; }
+// Also those who watch, and whom the host trusts.
+static bool HearsTeam(const ServerPlayerSlot& slot, int team) {
+    return slot.team == team || slot.isSpectator || slot.noPunt;
+}
 
 static bool Hears(const ServerPlayerSlot& slot, const ServerPlayerSlot& speaker, int channel) {
     if (!server_IsListening(slot)) return false;

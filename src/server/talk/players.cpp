@@ -117,7 +117,7 @@ static int VotesNeeded() {
 void server_EvaluateVotes() {
     if (CountVoters() < game_Match.votenumplayersreq) return;
     for (ServerPlayerSlot& accused : server_Slots()) {
-        if (!accused.inUse || accused.isHostSlot || CountVotes(accused) < VotesNeeded()) continue;
+        if (!accused.inUse || accused.isHostSlot || accused.noPunt || CountVotes(accused) < VotesNeeded()) continue;
         server_ForgetVotes(accused.number);
         server_PuntSlot(&accused, PUNT_VOTED_OFF, "", "VOTEDOFF");
         server_BroadcastText(txt_Fill(text_GetGameString("Server", "VOTED_OUT"), {text_Literal(accused.name)}));
@@ -142,6 +142,7 @@ void server_OnVote(ServerPlayerSlot* slot, const VoteRequest& vote) {
     if (!against || !against->inUse || against == slot || slot->vote == vote.slot) return;
     if (!game_Match.puntvote) return Refuse(slot, "VOTE_OFF");
     if (against->isHostSlot) return Refuse(slot, "VOTE_HOST");
+    if (against->noPunt) return Refuse(slot, "VOTE_TRUSTED");
     slot->vote = static_cast<uint8_t>(vote.slot);
     AnnounceVote(slot, *against);
     server_EvaluateVotes();

@@ -36,8 +36,11 @@ static uint16_t Rounded(Angle angle) { return static_cast<uint16_t>(static_cast<
 static void SettleVisibility(ServerPlayerSlot* slot) {
     PersonDcb* player = slot->player;
     player->flags &= ~DCB_HIDDEN;
-    if (slot->isSpectator) server_HideSpectator(player);
-    if (slot->entryFlags & ENTRY_CHOOSING) player->flags |= DCB_HIDDEN;
+    if (!slot->noPunt && slot->isSpectator) {
+        slot->spectatorView = true;
+        server_HideSpectator(player);
+    }
+    if (slot->isSpectator || (slot->entryFlags & ENTRY_CHOOSING)) player->flags |= DCB_HIDDEN;
 }
 
 // --- The head

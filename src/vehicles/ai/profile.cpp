@@ -15,6 +15,7 @@
 #include "core/log/log.h"
 #include "core/text/ascii.h"
 #include "core/text/format.h"
+#include "vehicles/ai/states/states.h"
 #include <algorithm>
 #include <cstring>
 #include <deque>
@@ -38,8 +39,13 @@ static double Real(const char* text) {
 static int Skill(const char* text) { return std::clamp(word_Int(text), 0, 4); }
 static Fixed WholeMetres(const char* text) { return Truncate(double{FIXED_ONE} * word_Int(text)); }
 static Fixed Metres(const char* text) { return Truncate(Real(text) * FIXED_ONE); }
+static Fixed Percent(const char* text) { return Truncate(Real(text) * 655.36); }
 static int32_t Ticks(const char* text) { return Truncate(Real(text) * TICKS_PER_REAL_SECOND); }
+static int32_t WholeTicks(const char* text) { return Truncate(double{TICKS_PER_SECOND} * word_Int(text)); }
 static FieldOfView Opening(const char* text) { return Truncate<FieldOfView>(Real(text) * ANGLE_DEGREE); }
+static Angle TurnRate(const char* text) {
+    return Truncate(std::trunc(word_Int(text) * double{ANGLE_DEGREE} / TICKS_PER_SECOND));
+}
 // From km/h. This factor, and no exacter one: 225 gives 65535.
 static Fixed Speed(const char* text) { return Truncate(Real(text) * 1000 * 4.444444444444444e-6 * FIXED_ONE); }
 static Fixed ClimbingSpeed(const char* text) {
@@ -52,17 +58,12 @@ struct Keyword {
     const char* name;
     void (*read)(AiProfile& profile, const char* value);
 };
-// Files may give these, and no vehicle acts on them: it turns and speeds up as its item says, begins as its mission
-// says, and shoots at whatever it sees.
-template <typename Record> static void Skip(Record&, const char*) {}
-
 static constexpr Keyword KEYWORDS[] = {
     {"aim_skill", [](AiProfile& p, const char* v) { p.aim_skill = Skill(v); }},
     {"flight_skill", [](AiProfile& p, const char* v) { p.drive_skill = Skill(v); }},
     {"drive_skill", [](AiProfile& p, const char* v) { p.drive_skill = Skill(v); }},
     {"use_waypoint_z", [](AiProfile& p, const char* v) { p.use_waypoint_z = word_Int(v); }},
-    {"default_state", Skip},
-    {"rank", Skip},
+    {"rank", [](AiProfile& p, const char* v) { p.rank = word_Int(v); }},
     {"view_fov", [](AiProfile& p, const char* v) { p.view_fov = Opening(v); }},
     {"view_dist", [](AiProfile& p, const char* v) { p.view_dist = WholeMetres(v); }},
     {"radar_fov", [](AiProfile& p, const char* v) { p.radar_fov = Opening(v); }},
@@ -72,20 +73,20 @@ static constexpr Keyword KEYWORDS[] = {
     {"priority_organics", [](AiProfile& p, const char* v) { p.priority[TARGET_ORGANICS] = word_Int(v); }},
     {"priority_decorations", [](AiProfile& p, const char* v) { p.priority[TARGET_DECORATIONS] = word_Int(v); }},
     {"react_time", [](AiProfile& p, const char* v) { p.react_time = Ticks(v); }},
-    {"check_six_rate", Skip},
-    {"target_eval_rate", Skip},
-    {"tether_dist", Skip},
+    {"check_six_rate", [](AiProfile& p, const char* v) { p.check_six_rate = Percent(v); }},
+    {"target_eval_rate", [](AiProfile& p, const char* v) { p.target_eval_rate = Percent(v); }},
+    {"tether_dist", [](AiProfile& p, const char* v) { p.tether_dist = WholeMetres(v); }},
     {"min_chase_dist", [](AiProfile& p, const char* v) { p.min_chase_dist = Metres(v); }},
     {"max_chase_dist", [](AiProfile& p, const char* v) { p.max_chase_dist = Metres(v); }},
     {"patrol_speed", [](AiProfile& p, const char* v) { p.patrol_speed = Speed(v); }},
     {"combat_speed", [](AiProfile& p, const char* v) { p.combat_speed = Speed(v); }},
-    {"turn_rate", Skip},
-    {"accel_time", Skip},
-    {"radio_distance", Skip},
-    {"radio_delay", Skip},
+    {"turn_rate", [](AiProfile& p, const char* v) { p.turn_rate = TurnRate(v); }},
+    {"accel_time", [](AiProfile& p, const char* v) { p.accel_time = WholeTicks(v); }},
+    {"radio_distance", [](AiProfile& p, const char* v) { p.radio_distance = word_Int(v); }},
+    {"radio_delay", [](AiProfile& p, const char* v) { p.radio_delay = word_Int(v); }},
 };
 static constexpr Keyword AIRCRAFT_KEYWORDS[] = {
-    {"hunt_limit", Skip},
+    {"hunt_limit", [](AiProfile& p, const char* v) { p.hunt_limit = Ticks(v); }},
     {"patrol_altitude", [](AiProfile& p, const char* v) { p.patrol_altitude = WholeMetres(v); }},
     {"patrol_climb", [](AiProfile& p, const char* v) { p.patrol_climb = ClimbingSpeed(v); }},
     {"combat_altitude", [](AiProfile& p, const char* v) { p.combat_altitude = WholeMetres(v); }},
@@ -102,7 +103,7 @@ static constexpr WeaponKeyword WEAPON_KEYWORDS[] = {
     {"ammo", [](AiWeapon& w, const char* v) { w.ammo = word_Int(v); }},
     {"rate", [](AiWeapon& w, const char* v) { w.rate = Ticks(v); }},
     {"fov", [](AiWeapon& w, const char* v) { w.fov = Opening(v); }},
-    {"range", Skip},
+    {"range", [](AiWeapon& w, const char* v) { w.range = WholeMetres(v); }},
     {"facing", [](AiWeapon& w, const char* v) { w.facing = word_Degrees(v); }},
     {"pitch", [](AiWeapon& w, const char* v) { w.pitch = word_Degrees(v); }},
 };
@@ -179,6 +180,8 @@ private:
             auto subtype = static_cast<uint32_t>(profile.subtype);
             subtype = aircraft ? Word(AIRCRAFT_SUBTYPES, value, subtype) : Word(GROUND_SUBTYPES, value, subtype);
             profile.subtype = static_cast<AiProfileSubtype>(subtype);
+        } else if (name_Same(word, "default_state")) {
+            profile.default_state = ai_StateFromName(value);
         } else if (name_Same(word, "alert")) {
             profile.alert = static_cast<int32_t>(Word(ALERTS, value, 0));
         } else if (name_Same(word, "EVADE_FLAGS")) {

@@ -41,6 +41,7 @@ struct AiWeapon {
     int32_t ammo = 0;   // rounds at the start; below 0 it never runs out
     int32_t rate = 0;   // between two shots
     FieldOfView fov = 0;
+    Fixed range = 0;      // no vehicle acts on it: what it sees is within reach
     uint32_t flags = 0;   // AiWeaponFlag
     Angle facing = 0;     // relative to the hull
     Angle pitch = 0;
@@ -73,6 +74,16 @@ struct AiProfile {
     Fixed combat_altitude = 0, combat_climb = 0;
     Fixed min_agl = 0;   // above the ground
     Fixed min_speed = 0;
+
+    // Files may give these, and no vehicle acts on them: it begins as its mission says, and turns and speeds up as its
+    // item says.
+    int32_t default_state = 0;   // AiState
+    int32_t rank = 0;
+    Fixed check_six_rate = 0, target_eval_rate = 0;   // 1.0 is 100 percent
+    Fixed tether_dist = 0;
+    Angle turn_rate = 0;   // a tick
+    int32_t accel_time = 0, hunt_limit = 0;
+    int32_t radio_distance = 0, radio_delay = 0;
 };
 
 // From the cache, else from the file. A file that is missing or that names no type gives a profile of type 0: its

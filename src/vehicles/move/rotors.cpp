@@ -71,7 +71,7 @@ static Fixed GetClimb(const VehicleDcb& v) {
 
 bool veh_UpdateRotor(VehicleDcb* v, AiVehicleRecord* ai, bool wash) {
     if (!ai->flies) return true;
-    if (v->rotor_accel == 0 && veh_IsRunning(*v)) StartEngine(v, ai);
+    if (veh_GetRotorAccel(v) == 0 && veh_IsRunning(*v)) StartEngine(v, ai);
     Spin(v, AIR_DRAG);
     if (!veh_IsRunning(*v)) ai->sound_latch &= static_cast<uint8_t>(~LATCH_ENGINE);
     if (v->rotor_speed == 0) ptl_DetachObjectEffect(v);   // the exhaust
@@ -82,13 +82,14 @@ bool veh_UpdateRotor(VehicleDcb* v, AiVehicleRecord* ai, bool wash) {
 
 void veh_SpinGroundRotor(VehicleDcb* v, AiVehicleRecord* ai) {
     if (ai->flies) return;
-    if (v->rotor_accel == 0 && veh_IsRunning(*v)) v->rotor_accel = ChooseSpinUp(*v);
+    if (veh_GetRotorAccel(v) == 0 && veh_IsRunning(*v)) v->rotor_accel = ChooseSpinUp(*v);
     Spin(v, SPIN_UP);
 }
 
 void veh_SetRotorSpeed(VehicleDcb* vehicle, Angle speed) {
     vehicle->rotor_speed = std::clamp(speed, 0, ROTOR_FULL_SPEED);
 }
+Angle veh_GetRotorAccel(const VehicleDcb* vehicle) { return vehicle->rotor_accel; }
 void veh_StartRotor(VehicleDcb* vehicle) {
     vehicle->rotor_accel = SPIN_UP;
     vehicle->rotor_speed = ROTOR_FULL_SPEED;

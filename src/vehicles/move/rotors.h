@@ -14,7 +14,8 @@ bool veh_UpdateRotor(VehicleDcb* aircraft, AiVehicleRecord* ai, bool wash);
 void veh_SpinGroundRotor(VehicleDcb* vehicle, AiVehicleRecord* ai);   // of what does not fly
 
 void veh_SetRotorSpeed(VehicleDcb* vehicle, Angle speed);
-void veh_StartRotor(VehicleDcb* vehicle);   // at its full speed at once
+Angle veh_GetRotorAccel(const VehicleDcb* vehicle);   // 0: it stands still, or slows down
+void veh_StartRotor(VehicleDcb* vehicle);             // at its full speed at once
 
 // The model part of the muzzle last used; -1: none. `entry` (may be null) gets its place in the list of muzzles.
 int veh_GetMuzzlePart(const DCB* object, int* entry);

@@ -1,5 +1,5 @@
 #include "vehicles/physics/lean.h"
-#include "vehicles/physics/state.h"
+#include "vehicles/physics/body/spin.h"
 #include "world/objects/items/itemdef.h"
 #include <algorithm>
 #include <cmath>
@@ -99,4 +99,17 @@ void veh_LeanBike(VehicleDcb* vehicle, Fixed lean, float rateOverride, float sca
         ClearRamp(vehicle);
     }
     if (moves) Keep(vehicle, change);
+}
+
+void veh_LeanPush(VehicleDcb* vehicle, bool oneCorner) {
+    FixedMatrix pose;
+    math_AnglesToMatrix(&pose, vehicle->pose);
+    double steer = Degrees(vehicle->lean_angle);
+    FixedVec side = math_GetFixedAxisY(pose);
+    if (steer > 180) side = -side;
+    int32_t strength =
+        veh_ToInt(Folded(steer) * double{0.030303f} * vehicle->drive_speed * double{3.487723e-5f} * 2048);
+    if (oneCorner) return veh_SetImpulse(vehicle, 1, strength, side);
+    veh_SetImpulse(vehicle, 2, strength, side);
+    veh_SetImpulse(vehicle, 3, strength, side);
 }

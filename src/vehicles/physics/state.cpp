@@ -1,5 +1,6 @@
 #include "vehicles/physics/state.h"
 #include "game/ticks.h"
+#include "vehicles/physics/body/spin.h"
 #include "world/objects/items/itemdef.h"
 #include <algorithm>
 
@@ -13,7 +14,7 @@ void veh_ResetPhysicsState(VehicleDcb* vehicle) {
     veh_ClearMotionState(vehicle);
     math_ClearQuat(&vehicle->spin_quat);
     vehicle->spin_active = false;
-    vehicle->spin_start_tick = vehicle->spin_ticks = 0;
+    veh_ClearSpinDecay(vehicle);
     vehicle->push_lock = false;
 }
 

@@ -73,3 +73,21 @@ Fixed veh_HullBob(VehicleDcb* vehicle, Corners* corners) {
         for (FixedVec& corner : *corners) corner.z += height;
     return height;
 }
+
+bool veh_CornerSpreadCheck(VehicleDcb* vehicle, const Corners& corners) {
+    constexpr Fixed UNEVEN = 0x1500;
+    Fixed highest = -1, second = -1, lowest = 100 * FIXED_ONE;
+    for (const FixedVec& corner : corners) {
+        if (corner.z > highest) {
+            second = highest;
+            highest = corner.z;
+        } else if (corner.z > second) {
+            second = corner.z;
+        } else {
+            lowest = std::min(lowest, corner.z);
+        }
+    }
+    if (highest - lowest <= UNEVEN) return false;
+    vehicle->drive_speed >>= 1;
+    return true;
+}

@@ -39,6 +39,7 @@ void env_SetDefaults() {
     SetName(s.sunModel, "msun.3di");
     SetName(s.moonModel, "fmoon4.3di");
     SetName(s.glareModel, "mglare.3di");
+    SetName(s.starModel, "mstar.3di");
     s.clock = 15 * CLOCK_HOUR;
     s.clockRate = 75;
     s.irisPercent = 50.0f;
@@ -179,6 +180,8 @@ static int OnDefinitionKey(const AsciiLine* line, int lineNumber) {
         SetName(s.moonModel, value);
     else if (is("glare_3di"))
         SetName(s.glareModel, value);
+    else if (is("star_3di"))
+        SetName(s.starModel, value);
     else if (is("advanced_clouds"))
         s.advancedClouds = number;
     else if (is("curtime"))

@@ -61,14 +61,13 @@ inline constexpr Fixed FOG_LIMIT = 1024 << 16;
 
 struct EnvState {
     char skyMap1[ENV_NAME], skyMap2[ENV_NAME];
-    char sunModel[ENV_NAME], moonModel[ENV_NAME], glareModel[ENV_NAME];
-    char starModel[ENV_NAME];   // stored, not used: no view draws one
-    int32_t clock;              // CLOCK_HOUR an hour
-    int32_t clockRate;          // per tick; 0 stops it
-    int32_t lightEpoch;         // rises when the ground's painted sunlight is out of date
-    int32_t waterLevel;         // 16.16; 0 is no water
-    float waterMurk;            // 0 to 0.99
-    int32_t night;              // 1: the moon gives the light
+    char sunModel[ENV_NAME], moonModel[ENV_NAME], glareModel[ENV_NAME], starModel[ENV_NAME];
+    int32_t clock;        // CLOCK_HOUR an hour
+    int32_t clockRate;    // per tick; 0 stops it
+    int32_t lightEpoch;   // rises when the ground's painted sunlight is out of date
+    int32_t waterLevel;   // 16.16; 0 is no water
+    float waterMurk;      // 0 to 0.99
+    int32_t night;        // 1: the moon gives the light
     float irisPercent, irisCenter;
     uint32_t lightningColour;
     EnvColour Ceiling, Cloud, Floor, Fog, SkyFog, Sun, Moon, Sky, Ground, Gain, Iris;

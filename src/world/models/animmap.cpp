@@ -65,9 +65,10 @@ static bool StartReset(AnimChannel* channel) {
     if (!reset) return false;
     channel->player = {};
     channel->player.skeleton = reset;
-    bone_StartAnimation(&channel->player.current, reset, PLAY_DEFAULTS, 0);
+    bone_StartAnimation(&channel->player, &channel->player.current, reset, PLAY_DEFAULTS, 0);
     channel->state = 0;
     channel->animation = reset;
+    channel->climbed = 0;
     return true;
 }
 
@@ -184,6 +185,7 @@ void animmap_BindModelBones(GpmModel* model) {
         RegisterFunction registers;
         obj_FindTypeOps(level.transformTag, &level.draw, &registers);
     }
+    model->pose = obj_FindTypeOpC(model->levels[0].transformTag);
 }
 
 // --- Playing -----------------------------------------------------------------------------------------------
@@ -233,7 +235,7 @@ void animmap_SetAnimation(AnimChannel* channel, int state) {
     const BoneAnimation* animation = channel->map->Take(state);
     if (!animation) return;
     channel->player.pending = {};   // it would take over in the midst of the new one
-    bone_StartAnimation(&channel->player.current, animation, PLAY_DEFAULTS, 0);
+    bone_StartAnimation(&channel->player, &channel->player.current, animation, PLAY_DEFAULTS, 0);
     channel->state = state;
     channel->animation = animation;
 }
@@ -261,6 +263,10 @@ static int TransitionTo(int from, int to) {
 
 static void AdvanceState(AnimChannel* channel, int32_t* requested, int32_t* deferred, uint32_t startFrame) {
     if (*requested < 0 || *requested >= ANIMATION_STATES) *requested = 0;
+    if ((*requested >= ANIM_CLIMB_IDLE && *requested <= ANIM_CLIMB_TOP) ||
+        (*requested >= ANIM_DEATH_GRENADE && *requested < ANIM_DEATH_BULLET))
+        channel->climbed = 0;
+
     if (*requested != channel->state) {
         int ticks = anim_BlendsSlowly(*requested) ? SLOW_BLEND_TICKS : BLEND_TICKS;
         int transition = *deferred ? 0 : TransitionTo(channel->state, *requested);
@@ -298,4 +304,12 @@ void animmap_AdvanceObject(AnimMotion* motion, DCB* object) {
     RootMotion sample = bone_SampleMotion(body->player);
     motion->forward = static_cast<Fixed>(sample.z * 32768);
     motion->right = static_cast<Fixed>(sample.x * 32768);
+    motion->up = static_cast<Fixed>(sample.y * 32768);
+    motion->height = static_cast<Fixed>(sample.a * 65536);
+    motion->ground = 0x2000 + static_cast<Fixed>(sample.b * 65536);
+    motion->flags = sample.flags;
+    if (body->climbed) motion->up = motion->height - body->climbed;
+    body->climbed = motion->height;
 }
+
+Vec3 animmap_TransformPoint(const Mat4& m, Vec3 point) { return math_TransformFloat(m, point); }

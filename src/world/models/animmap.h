@@ -4,6 +4,7 @@
 // Every person has two channels on its map, for the body and for the upper body; weapons have one.
 // animmap_Init at mission start, animmap_AdvanceObject once a tick for every person, animmap_Shutdown when the game
 // is left.
+// The game itself does not call animmap_TransformPoint.
 #pragma once
 #include "world/models/animstates.h"
 #include "world/models/files/bones.h"
@@ -19,11 +20,17 @@ struct AnimChannel {
     BonePlayer player;
     int state = 0;
     const BoneAnimation* animation = nullptr;
+    Fixed climbed = 0;   // the height that the root motion had reached at the last tick
 };
 
-// What the body's animation moves a person by in one tick, 16.16. The ground and their fall decide how high they are.
+// What the body's animation moves a person by in one tick, 16.16. Their walk takes the first two: the ground and their
+// fall decide how high they are.
 struct AnimMotion {
     Fixed forward = 0, right = 0;
+    Fixed up = 0;
+    Fixed height = 0;   // travelled since the animation began
+    Fixed ground = 0;   // of the root above the ground
+    uint32_t flags = 0;
 };
 
 void animmap_Init();   // again: restarts every channel
@@ -45,3 +52,4 @@ bool animmap_HasState(const AnimChannel* channel, int state);   // its own anima
 
 // Five characters of prefix, then the state's name ("anim_idle"); -1: unknown.
 int animmap_FindStateByName(std::string_view token);
+Vec3 animmap_TransformPoint(const Mat4& m, Vec3 point);

@@ -242,6 +242,7 @@ struct GpmModel {
     std::vector<ModelLight> lights;
     std::vector<Occluder> occluders;
     CModel collision;
+    PoseFunction pose = nullptr;   // of level 0's transform tag
     uint32_t loadFlags = 0, loadClearMask = ~0u;
     int32_t checksum[2] = {};   // what client and server compare; see models.h
     bool noChecksum = false;

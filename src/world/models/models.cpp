@@ -34,6 +34,7 @@ GpmModel* modelgpm_GetModel(std::string_view name, bool* newlyLoaded) {
     if (!modelgpm_Read3DI(file, model.get())) return nullptr;
     RegisterFunction registers;
     for (RModel& level : model->levels) obj_FindTypeOps(level.transformTag, &level.draw, &registers);
+    model->pose = obj_FindTypeOpC(model->levels[0].transformTag);
     modelgpm_LoadMaterials(model.get());
     if (newlyLoaded) *newlyLoaded = true;
     return list.models.emplace_back(std::move(model)).get();

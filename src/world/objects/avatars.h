@@ -1,7 +1,7 @@
 // Avatars: how people look. "Avatars.def" lists nationalities (rows) with their divisions (entries), and for each
 // of these the combinations of a body, a head and camouflage that a player can choose. Profiles, peers and servers
 // name a combination by its packed code. The file's grammar stands above its reader.
-// The game itself does not call Parse and Write.
+// The game itself does not call Parse, Write and GetDivisionName.
 #pragma once
 #include "core/bytes/bytes.h"
 #include <cstdint>

@@ -32,6 +32,8 @@
 
 static constexpr int STATIC_TURNS = 8, MARKER_TURNS = 64;   // so many ticks between two looks at one of them
 
+void sim_NullMotion(DCB*) {}
+
 static void Think(DCB* object, int ticks) {
     if (object->effect) ptl_UpdateObjectEffect(object);
     object->think -= ticks;

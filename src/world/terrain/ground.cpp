@@ -44,6 +44,20 @@ Fixed polytrn_GetLowestGround(Fixed x, Fixed y) {
     return polytrn.ranges[LEVEL][p.row / CELL * SIDE + p.column / CELL].low << 15;
 }
 
+Fixed polytrn_GetCeilingHeight(Fixed x, Fixed y) {
+    constexpr int LEVEL = 3, SIDE = 64;   // cells of 16 m
+    x -= 16 << 16;
+    y = -(y + (16 << 16));
+    GroundPoint p = ground_Locate(x, y);
+    if (!p.block || polytrn.ranges[LEVEL].empty()) return 0;
+    int column = p.column >> 4, row = p.row >> 4;
+    int fx = (x >> 12) & 0xff, fy = (y >> 12) & 0xff;
+    auto high = [&](int r, int c) { return polytrn.ranges[LEVEL][(r & (SIDE - 1)) * SIDE + (c & (SIDE - 1))].high; };
+    return (high(row, column) * (256 - fx) * (256 - fy) + high(row, column + 1) * fx * (256 - fy) +
+            high(row + 1, column) * (256 - fx) * fy + high(row + 1, column + 1) * fx * fy) >>
+           1;
+}
+
 static int MapCell(const GroundMap& map, int column, int row) {
     return map.cells[(row >> map.shift) * map.width + (column >> map.shift)];
 }
@@ -92,12 +106,22 @@ uint32_t polytrn_GetColorRaw(Fixed column, Fixed row) {
     return polytrn.colours.empty() ? 0 : polytrn.colours[StoreIndex(column, row)];
 }
 
+uint32_t polytrn_GetTintedColor(Fixed column, Fixed row) {
+    uint32_t colour = polytrn_GetColorRaw(column, row), result = colour & 0xff000000;
+    for (int shift : {0, 8, 16})
+        result |= std::min(255u, (((colour >> shift) & 255) * ((polytrn.tint >> shift) & 255)) >> 7) << shift;
+    return result;
+}
+
 int polytrn_GetFoliageValueRaw(Fixed column, Fixed negatedRow) {
     if (polytrn.foliage.cells.empty()) return 0;
     return MapCell(polytrn.foliage, (column >> 16) & (GROUND_SIDE - 1), (-negatedRow >> 16) & (GROUND_SIDE - 1));
 }
 
-void polytrn_SetTintColor(uint32_t rgb) { polytrn.halfTint = 0xff000000 | ((rgb >> 1) & 0x7f7f7f); }
+void polytrn_SetTintColor(uint32_t rgb) {
+    polytrn.tint = 0xff000000 | rgb;
+    polytrn.halfTint = 0xff000000 | ((rgb >> 1) & 0x7f7f7f);
+}
 
 // --- Filling
 

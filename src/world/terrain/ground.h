@@ -8,6 +8,7 @@
 //     2 4
 // A map of 16 x 16 sectors says which block shows where in the world; 0 is no terrain. Columns run along x, rows
 // along *negated* y, so north is up. Only ground_Locate turns world coordinates into those of the store.
+// The game itself does not call polytrn_GetCeilingHeight, polytrn_SegmentHitNoPoint and polytrn_GetTintedColor.
 #pragma once
 #include "core/math/fixed.h"
 #include <vector>
@@ -57,19 +58,21 @@ struct PolyTrn {
     std::vector<HeightRange> ranges[RANGE_LEVELS];
     GroundMap surfaces;
     GroundMap foliage;
-    std::vector<uint32_t> colours;   // 0xAARRGGBB for each sample
+    std::vector<uint32_t> colours;         // 0xAARRGGBB for each sample
+    std::vector<uint32_t> coarseColours;   // 256 x 256; nothing that is drawn needs them
 
     std::vector<TileOverride> tiles;   // the first of two that overlap wins
     uint8_t tileSurfaces[256];         // a tile's type to its surface type
-    uint32_t halfTint;                 // colours their pictures
+    uint32_t tint, halfTint;
 };
 extern PolyTrn polytrn;
 
 // --- Queries. Points are in world coordinates, 16.16 metres.
 
-Fixed polytrn_GetGroundHeight(Fixed x, Fixed y);   // between the samples
-Fixed polytrn_GetSampleHeight(Fixed x, Fixed y);   // of the sample to the north-west, not of the nearest
-Fixed polytrn_GetLowestGround(Fixed x, Fixed y);   // in the cell of 16 m round the point
+Fixed polytrn_GetGroundHeight(Fixed x, Fixed y);    // between the samples
+Fixed polytrn_GetSampleHeight(Fixed x, Fixed y);    // of the sample to the north-west, not of the nearest
+Fixed polytrn_GetLowestGround(Fixed x, Fixed y);    // in the cell of 16 m round the point
+Fixed polytrn_GetCeilingHeight(Fixed x, Fixed y);   // smooth, and nowhere below the ground
 // Differences over two metres in 1/256 m, rising towards higher x and towards lower y. Outside the terrain they
 // are left as they were: set them first.
 void polytrn_GetSlope(Fixed x, Fixed y, int32_t* dx, int32_t* dy);
@@ -86,6 +89,9 @@ int polytrn_SegmentHitRefined(const FixedVec& start, const FixedVec& end, FixedV
 inline int polytrn_SegmentHitExt(const FixedVec& start, const FixedVec& end, FixedVec* hit) {
     return polytrn_SegmentHitRefined(start, end, hit);
 }
+inline int polytrn_SegmentHitNoPoint(const FixedVec& start, const FixedVec& end) {
+    return polytrn_SegmentHit(start, end);
+}
 
 // 1: clear; 0: the ground surely rises above the line, and `blocked` is where. A clear line leaves it at `to`.
 int polytrn_LineOfSight(const FixedVec& from, const FixedVec& to, FixedVec* blocked = nullptr);
@@ -96,6 +102,7 @@ int polytrn_IsVisibleFromCamera(const FixedVec& eye, const FixedMatrix& camera, 
 
 Fixed polytrn_GetBufferHeight(Fixed column, Fixed row);
 uint32_t polytrn_GetColorRaw(Fixed column, Fixed row);
+uint32_t polytrn_GetTintedColor(Fixed column, Fixed row);   // 0x80 in a channel of the tint changes nothing
 int polytrn_GetFoliageValueRaw(Fixed column, Fixed negatedRow);
 void polytrn_SetTintColor(uint32_t rgb);
 

@@ -47,3 +47,5 @@ enum ScorchKind { SCORCH_CHARGE = 1, SCORCH_EXPLOSION = 2, SCORCH_WRECK = 7, SCO
 void polytrn_AddScorch(Fixed x, Fixed y, int kind);
 void polytrn_AddScorchSized(Fixed x, Fixed y, int kind, Fixed halfSize);
 void polytrn_AddScorchRect(int texture, Fixed x, Fixed y, Fixed halfWidth, Fixed halfDepth);
+// As rounds and wrecks call it.
+inline void polytrn_AddScorchStub(Fixed x, Fixed y, int kind) { polytrn_AddScorch(x, y, kind); }

@@ -36,6 +36,10 @@ void ParticleEffect::Stop() {
         if (!system->IsManualExempt()) system->StopEmitting();
 }
 
+bool ParticleEffect::IsAlive() const {
+    return std::ranges::any_of(systems, [](const auto& system) { return system->IsAlive(); });
+}
+
 // --- The pool
 
 // Without callbacks: what they write into may be gone by now.
@@ -87,10 +91,14 @@ void _ParticleManager::DeleteSystem(std::unique_ptr<_ParticleSystem> system) {
     if (!Raise(PTL_EVENT_SYSTEM_DELETED, system.get())) static_cast<void>(system.release());
 }
 
-void _ParticleManager::Remove(ParticleEffect* effect) {
-    bool allowed = Raise(PTL_EVENT_EFFECT_REMOVED, effect);
+void _ParticleManager::KillSystems(ParticleEffect* effect) {
     for (auto& system : effect->systems) DeleteSystem(std::move(system));
     effect->systems.clear();
+}
+
+void _ParticleManager::Remove(ParticleEffect* effect) {
+    bool allowed = Raise(PTL_EVENT_EFFECT_REMOVED, effect);
+    KillSystems(effect);
     if (!allowed) return;
     if (effect->on_release) effect->on_release(effect->handle, effect->callback_value);
     if (effect->owner && effect->owner->effect == effect->handle) effect->owner->effect = {};

@@ -1,6 +1,7 @@
 // The particle manager: owns the definitions, the pool of live effects, and what all their systems share: light, wind,
 // water level, random numbers, and the budget of memory. For the particle code itself; the game uses particles.h.
 // ptl_LoadAll makes the one instance, ptl_Shutdown deletes it.
+// The game itself does not call ParticleEffect::IsAlive.
 #pragma once
 #include "game/ticks.h"
 #include "worldrender/particles/defs/definitions.h"
@@ -28,6 +29,7 @@ struct ParticleEffect {
     void SetDirection(Vec3 direction);
     void EmitOnce(Vec3 position, Vec3 direction);
     void Stop();
+    bool IsAlive() const;
 };
 
 // For tools that watch the particles; the game installs no hook.
@@ -52,6 +54,7 @@ public:
     const std::vector<ParticleEffect*>& LiveEffects() const { return live_; }   // oldest first
 
     void Tick(float dt);
+    void KillSystems(ParticleEffect* effect);
     void RemoveAll();
 
     void InitGfx();   // makes the shared buffers, where there is a device

@@ -71,6 +71,11 @@ EffectHandle ptl_SpawnStockEffect(DCB* owner, const FixedVec* direction, FixedVe
     return ptl_SpawnEffect({.stock_number = stockNumber, .owner = owner, .position = position}, direction);
 }
 
+EffectHandle ptl_SpawnStockEffectAt(DCB* owner, const FixedVec* direction, Fixed x, Fixed y, Fixed height,
+                                    int stockNumber) {
+    return ptl_SpawnStockEffect(owner, direction, {x, y, height}, stockNumber);
+}
+
 struct EffectPlace {
     FixedVec position, direction;
 };
@@ -129,6 +134,10 @@ void ptl_ClearHandle(EffectHandle effect, void* handle) {
 
 void ptl_StopEffect(EffectHandle handle) {
     if (ParticleEffect* effect = FindEffect(handle)) effect->Stop();
+}
+
+void ptl_KillEffect(EffectHandle handle) {
+    if (ParticleEffect* effect = FindEffect(handle)) ptl_Manager->KillSystems(effect);
 }
 
 // --- The effects of an object
@@ -203,8 +212,10 @@ ParticleTotals ptl_CountParticles() {
     ParticleTotals totals;
     for (const ParticleEffect* effect : LiveEffects())
         for (const auto& system : effect->systems) {
+            ParticleCounts counts = system->GetCounts();
             ++totals.systems;
-            totals.particles += system->GetCounts().live;
+            totals.particles += counts.live;
+            totals.most += counts.peak;
         }
     return totals;
 }

@@ -6,6 +6,7 @@
 // gives "none" with /NOPARTICLES, which loads nothing either, and on a dedicated server, where only a mission's markers
 // have theirs. Effects never change the world or its random streams.
 // Safe without a device.
+// The game itself does not call ptl_SpawnStockEffectAt and ptl_WriteDefinitions.
 #pragma once
 #include "core/math/fixed.h"
 #include "worldrender/particles/handle.h"
@@ -18,7 +19,7 @@ struct GpmModel;
 enum ParticleSpawnFlag : uint32_t {
     SPAWN_HAS_DIRECTION = 0x2,
     SPAWN_DIRECTION_BITS = 0x3,   // either says so
-    SPAWN_MANUAL = 0x4,           // emits only by ptl_EmitAt, and lives until it is stopped
+    SPAWN_MANUAL = 0x4,           // emits only by ptl_EmitAt, and lives until it is stopped or killed
 };
 
 // Called once, when the effect is over.
@@ -50,11 +51,15 @@ int ptl_FindStockEffect(std::string_view name);
 // For scripts and the messages that carry them: the same on every machine with the same files. From 1; 0: no such.
 int ptl_GetEffectNumber(std::string_view name);
 const char* ptl_GetEffectName(int number);   // null: no such
+// All that are loaded, as one particle file for authors to copy from. False: there are none, or the disk is full.
+bool ptl_WriteDefinitions(std::string_view path);
 
 // --- Spawning. A `direction` that is given replaces the request's.
 
 EffectHandle ptl_SpawnEffect(const ParticleSpawnRequest& request, const FixedVec* direction = nullptr);
 EffectHandle ptl_SpawnStockEffect(DCB* owner, const FixedVec* direction, FixedVec position, int stockNumber);
+EffectHandle ptl_SpawnStockEffectAt(DCB* owner, const FixedVec* direction, Fixed x, Fixed y, Fixed height,
+                                    int stockNumber);
 // One at each userpoint whose bit is set. Returns how many were tried; `results` takes as many as fit.
 int ptl_SpawnAtUserpoints(DCB* object, const GpmModel* model, uint16_t mask, int stockNumber,
                           std::span<EffectHandle> results = {});
@@ -69,6 +74,7 @@ void ptl_EmitAt(EffectHandle effect, FixedVec position);   // one particle of ea
 void ptl_SetEffectCallback(EffectHandle effect, EffectCallback callback, void* value);
 void ptl_StopEffect(EffectHandle effect);   // it emits no more; its particles live to their end
 inline void ptl_StopEffectIfAny(EffectHandle effect) { ptl_StopEffect(effect); }
+void ptl_KillEffect(EffectHandle effect);   // its particles vanish now; the next tick releases it
 
 // --- The effects of an object
 
@@ -86,6 +92,7 @@ bool ptl_ToggleVisible();               // whether particles are drawn from now 
 int ptl_CountEffects();
 struct ParticleTotals {
     int systems = 0, particles = 0;
+    int most = 0;   // particles that the systems have had, each at its time
 };
 ParticleTotals ptl_CountParticles();
 void ptl_RemoveAllEffects();   // before objects and weapon slots go: release callbacks write into them

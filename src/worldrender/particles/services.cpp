@@ -1,4 +1,5 @@
 #include "worldrender/particles/services.h"
+#include "audio/game/sound.h"
 #include "gfx/ghw/device/device.h"
 #include "render/frame/frame.h"
 #include "render/visible/portals.h"
@@ -28,4 +29,12 @@ bool ptl_SphereInView(Vec3 centre, float radius) {
     CameraFrustum* frustum = otherView ? otherView : &render_Camera;
     FixedVec point = geo_ToView(*frustum, ptl_ToWorld(centre));
     return geo_FrustumTest(frustum, &point, math_ToFixed(radius)) != FRUSTUM_OUTSIDE;
+}
+
+SndTrigSet* ptl_FindSound(std::string_view name) { return snd_FindSound(name); }
+
+SndTrigSet* ptl_PlaySoundAt(std::string_view name, SndTrigSet* set, Vec3 position) {
+    if (!set) set = ptl_FindSound(name);
+    if (set) snd_Play3DAtVolume(set, ptl_ToWorld(position), /*volume=*/255);
+    return set;
 }

@@ -50,6 +50,21 @@ TEST_F(Blasts, DamageFallsOffAndKeepsToItsSlice) {
         EXPECT_EQ(rounds_QueueExplosion(Ammo("frag"), {}, nullptr, nullptr, 0) != nullptr, i < EXPLOSIONS_MOST);
 }
 
+// The blast ends after 8 m.
+TEST_F(Blasts, SplintersWoundWhoStandsFartherOff) {
+    PersonDcb* man = PutDummy(Meadow(12, 0));
+    rounds_QueueExplosion(Ammo("frag"), {Meadow(0, 0, 0.1)}, game.player, nullptr, 0);
+    rounds_UpdateExplosions();
+    EXPECT_EQ(rounds_CountActive(), Ammo("frag")->fragments);
+    EXPECT_EQ(man->health, 80);
+    FixedVec from = Meadow(0, 0, 1), way = ChestOf(man) - from;
+    FixedPose pose{from, math_FixedAtan2(way.y, way.x), math_FixedAtan2(way.z, math_Length2D(way.x, way.y))};
+    rounds_FireFragment(pose, game.player, Ammo("FRAGMENT")->velocity * FIXED_ONE / TICKS_PER_SECOND * 64);
+    game.Play(20);
+    EXPECT_LT(man->health, 80);
+    EXPECT_GT(man->health, 40);
+}
+
 TEST_F(Blasts, AGrenadeBouncesOffTheHouseWhichSheltersWhoIsBehindIt) {
     DCB* house = game.FindStatic(HOUSE_SSN);
     PersonDcb* open = PutDummy(OnGround(Beside(house, 6.5, -1, 0)));
@@ -272,6 +287,7 @@ TEST_F(Blasts, TracesKnowHousesFencesAndPeople) {
     to = Beside(house, 30, -60, 1.8);
     EXPECT_EQ(trace_FindHitObject(nullptr, room, &to, WITH_FLAGGED), house) << "away from its middle";
     EXPECT_EQ(to, room);
+    EXPECT_EQ(trace_FirstObjectHit(front, back), house);
     EXPECT_EQ(rounds_HitTestSegment(nullptr, front, &to), house);
     EXPECT_NEAR(math_Length(to - front), 2 * FIXED_ONE, FIXED_ONE / 8);
 

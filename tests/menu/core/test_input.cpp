@@ -52,9 +52,7 @@ TEST_F(MenuInput, AnEditBoxThatComesUnderTheClickTakesTheLetters) {
     menu.Open("S", test_Window("PLAIN", "TOP", {0, 0, 800, 600}));
     menu.Press(20, 20);
     menu.Release(20, 20);
-    file_Replace("edit.mnx", "{ACTION: REPLACE TYPE: WINDOW SCREEN: S NAME: NAME PARENT: TOP " +
-                                 test_Window("EDIT", "NAME", {0, 0, 100, 50}) + "}");
-    menu->OpenPage("edit.mnx");
+    menu->LoadPageText(test_Window("EDIT", "NAME", {0, 0, 100, 50}), "S", "TOP");
     menu->Update();
     menu.Type("Vic");
     EXPECT_STREQ(menu.Get("NAME")->GetValue(), "Vic");
@@ -161,7 +159,7 @@ TEST_F(MenuInput, AWindowMayBeRemovedByItsOwnAction) {
     ASSERT_TRUE(menu.Get("NEW") && !menu.Get("TOP"));
     EXPECT_FALSE(menu.Get("NEW")->IsVisible());
     EXPECT_FALSE(menu->PressHotKey('g', HOTKEY_CHARACTER));
-    EXPECT_TRUE(!mnu_Windows.mouse_over && !mnu_Windows.capture && !mnu_Windows.focus);
+    EXPECT_EQ(menu->DebugLine(), "menu:S");
 }
 
 TEST_F(MenuInput, RadioButtonsUncheckTheirSiblingsAndButtonsToggleTheirText) {

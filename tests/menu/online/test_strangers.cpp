@@ -230,11 +230,10 @@ struct Strangers : testing::TestWithParam<HostilePage> {
         const std::string login = VexaScramble::EncodePair(SITE_NAME, SITE_PASSWORD, VEXA_LOGIN_KEY);
         for (const TestWebRequest& request : stranger.Requests()) {
             EXPECT_EQ(request.cookies, "") << request.line;
-            const std::string sent = request.line + " " + request.form;
+            const std::string sent = web_UrlDecode(request.line + " " + request.form);
             for (const std::string& secret : {login, std::string(SITE_NAME), std::string(SITE_PASSWORD),
                                               std::string("s3ss10n"), std::string("KILLS=42")})
-                for (const std::string& form : {secret, web_UrlEncode(secret)})
-                    EXPECT_EQ(sent.find(form), sent.npos) << sent;
+                EXPECT_EQ(sent.find(secret), sent.npos) << sent;
         }
     }
 

@@ -224,6 +224,7 @@ TEST(WebAddress, ResolvesAgainstTheSitesRoot) {
     EXPECT_EQ(web_ResolveUrl("file://a.mnu", "c.mnu"), "file://c.mnu");
     EXPECT_EQ(web_ResolveUrl("file://news/a.mnu?x=1/2", "c.mnu"), "file://news/c.mnu");
     EXPECT_EQ(web_CacheFileName("http://h/", "../a b.png?x=.."), "cache\\http===h_.._a_b.png");
+    EXPECT_EQ(web_UrlDecode("%41%2f%2F%4%zz%-1%"), "A//%4%zz%-1%");
 }
 
 // Or whoever owns one of these could put their page into the cache as another's.

@@ -4,8 +4,10 @@
 #include "net/session/joining/lan.h"
 #include "net/session/session.h"
 #include "net/together.h"
+#include "server/admin/commands.h"
 #include "server/rules/teams.h"
 #include "server/server.h"
+#include "server/slots/admission.h"
 #include "server/slots/slots.h"
 
 static constexpr int REFUSED = -1, WATCHES = 0;
@@ -57,4 +59,15 @@ TEST(Passwords, ThreeThatAreAlikeFillBothSides) {
          .lines = "startdelay 0\nmphostgamepassword \"x\"\nmphostsidepassworda \"x\"\nmphostsidepasswordb \"x\"\n",
          .arguments = {"/SERVEONLY"}});
     EXPECT_EQ(Join(party, "Vic", "x") + Join(party, "Ann", "x"), 3);
+}
+
+TEST(Passwords, TheHostGivesEachPlayerTheirOwn) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n", .arguments = {"/SERVEONLY"}});
+    uint32_t seed = host.Ask([] { return server_State.player_password_seed = 0x51AC73D; });
+    std::string ofVic = server_PlayerPassword(seed, "Vic");
+    EXPECT_EQ(Join(party, "Eve", ofVic.c_str()), REFUSED);
+    EXPECT_NE(Join(party, "Vic", ofVic.c_str()), REFUSED);
+    host.Ask([] { server_State.player_password_seed = 0; });
+    EXPECT_NE(Join(party, "Ann", "any"), REFUSED);
 }

@@ -57,7 +57,7 @@ PosedBody Pose(const char* name, const char* animationName, float phase) {
     std::unique_ptr<BoneAnimation> animation(bonefile_LoadBonesFile(animationName));
     if (!body.model || !animation) return {};
     BonePlayer player;
-    bone_StartAnimation(&player.current, animation.get(), PLAY_DEFAULTS, phase);
+    bone_StartAnimation(&player, &player.current, animation.get(), PLAY_DEFAULTS, phase);
     std::vector<PosedPart> parts;
     for (const RModelSubObj& part : body.model->levels[0].subObjects) parts.push_back({part.pivot, part.bone});
     body.parts.resize(parts.size());

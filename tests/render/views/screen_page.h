@@ -3,7 +3,6 @@
 #include "gfx/ghw/ghw_scenes.h"
 #include "gfx/system/gsys.h"
 #include "gfx/text/gamefonts.h"
-#include "hud/toolkit/draw.h"
 #include "render/screen/screen.h"
 #include "render/screen/tints.h"
 #include "support/support.h"
@@ -32,7 +31,7 @@ struct ScreenPage : Page {
         RenderScreen window = scr_Main;
         ScreenRect frame{40, 60, 300, 220};
         scr_VirtualRectToScreen(scr_Main, &frame);
-        hud_DrawOutline({frame.left - 1, frame.top - 1, frame.right + 1, frame.bottom + 1}, 0x707880);
+        scr_DrawRectOutline(scr_Main, frame.left - 1, frame.top - 1, frame.right + 1, frame.bottom + 1, 0xFF707880);
         window.clipLeft = frame.left, window.clipTop = frame.top, window.clipRight = frame.right,
         window.clipBottom = frame.bottom;
         int x = (frame.left + frame.right) / 2, y = (frame.top + frame.bottom) / 2;
@@ -48,7 +47,11 @@ struct ScreenPage : Page {
     }
 
     static void Rings() {
-        Caption(340, 36, "Rings");
+        Caption(340, 36, "Circles and rings");
+        ScreenCircle circle{400, 140, 50, 0xFFFFFFFF, 0xFF305878};
+        scr_VirtualToScreen(scr_Main, &circle.x, &circle.y);
+        circle.radius = circle.radius * scr_Main.width / 1024;
+        scr_DrawCircle(scr_Main, circle);
         constexpr uint32_t OVER = MODE_OVER_ALL;
         scr_DrawRingVirtual(scr_Main, {520, 140, 0.5f, 50, 4, 0, 0xFF60E080}, OVER);
         scr_DrawRingVirtual(scr_Main, {640, 140, 0.5f, 50, 12, 0x60203040, 0xC0F0C060}, OVER);
@@ -88,11 +91,11 @@ struct ScreenPage : Page {
 
     // What lies over the whole picture in the game, here each over a part of it.
     static void Tints() {
-        Caption(40, 430, "Tints of flash, fade and damage (at its edges)");
+        Caption(40, 430, "Tints of flash, fade, damage (at its edges), and a shade");
         struct {
             uint32_t color;
             int mode;
-        } const tints[] = {{0xA0FFFFFF, TINT_BLEND}, {0xFF8080FF, TINT_MULTIPLY}, {0xC0FF0000, TINT_VIGNETTE}};
+        } const tints[] = {{0xA0FFFFFF, TINT_BLEND}, {0xFF8080FF, TINT_MULTIPLY}, {0xC0FF0000, TINT_VIGNETTE}, {0, -1}};
         int x = 40;
         for (auto& tint : tints) {
             ScreenRect r{x, 460, x + 220, 625};
@@ -103,9 +106,13 @@ struct ScreenPage : Page {
                              0xFF000000 | static_cast<uint32_t>(0x18 + i * 0x1C) * 0x010101);
             }
             scr_FillRect(r.left, (r.top + r.bottom) / 2, r.right, (r.top + r.bottom) / 2 + 16, 0xFF508040);
-            gsys_SetViewport(r.left, r.top, r.right - r.left, r.bottom - r.top);
-            render_DrawScreenTint(tint.color, tint.mode);
-            gsys_SetViewport(0, 0, scr_Main.width, scr_Main.height);
+            if (tint.mode < 0) {
+                render_DrawScreenQuad(r.left, r.top, r.right, r.bottom, 0xFF606060);
+            } else {
+                gsys_SetViewport(r.left, r.top, r.right - r.left, r.bottom - r.top);
+                render_DrawScreenTint(tint.color, tint.mode);
+                gsys_SetViewport(0, 0, scr_Main.width, scr_Main.height);
+            }
             x += 240;
         }
     }

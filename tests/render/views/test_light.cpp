@@ -15,6 +15,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/terrain/surfaces.h"
 #include "worldrender/env/fog.h"
+#include "worldrender/env/sky/celestial.h"
 #include "worldrender/env/sky/sky.h"
 #include <cmath>
 #include <gtest/gtest.h>
@@ -204,6 +205,16 @@ TEST(Light, TheSunDoesNotDazzleThroughALowRoof) {
     game.Restart();
     game.SetHour(11);
     EXPECT_FALSE(dazzles(0, seen - game_TickCount, 1)) << "the last mission's sun";
+}
+
+TEST(Light, StarsLieAboveAndNeverOverflow) {
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    for (const StarRecord& star : celestial_GetStars()) {
+        ASSERT_NEAR(math_Length(star.direction), FIXED_ONE, 4);
+        ASSERT_GT(star.direction.z, 0);
+        ASSERT_LE(star.brightness + star.twinkleMask, 255);
+    }
 }
 
 }   // namespace

@@ -88,6 +88,8 @@ TEST_F(ScreenDrawing, VirtualLinesAreClippedBeforeTheyAreScaled) {
 }
 
 TEST_F(ScreenDrawing, SmallAndLargeRoundThings) {
+    scr_DrawCircle(screen, {100, 100, 0, 0xFFFFFF, 0xFFFFFF});
+    EXPECT_TRUE(gpu.draws.empty());
     // Four vertices for each corner, the first corner twice; three bands of two triangles a segment.
     struct {
         float radius;
@@ -140,13 +142,15 @@ TEST(ScreenPicture, LooksTheSameAtEverySize) {
             scr_VirtualToScreen(scr_Main, &x, &y);
             return picture.pixels[static_cast<size_t>(y * picture.width + x)] & 0xFFFFFF;
         };
+        EXPECT_EQ(at(400, 140), 0x305878u);          // the filled circle
         EXPECT_EQ(at(520, 140), 0x303840u);          // the ring is empty
         EXPECT_EQ(at(520, 190) >> 8 & 255, 0xE0u);   // and green
         EXPECT_EQ(at(60, 283), 0x00FF00u);           // 35 percent: green up to there
         EXPECT_EQ(at(200, 283), 0x000000u);
         EXPECT_EQ(at(60, 313), 0xE0E000u);
-        uint32_t dark = at(50, 470), fade = at(490, 470);
-        EXPECT_GT(dark & 255, 150u);                // the flash
+        uint32_t dark = at(50, 470), shaded = at(770, 470), fade = at(490, 470);
+        EXPECT_GT(dark & 255, 150u);   // the flash
+        EXPECT_LT(shaded & 255, 0x18u);
         EXPECT_EQ(fade & 255, fade >> 15 & 254u);   // twice as much blue as red
     }
 }

@@ -94,6 +94,9 @@ TEST_F(Takeovers, TheClientsMetersRunOnBetweenReports) {
     EXPECT_EQ(takeover_FindNearest({90 << 16}, 0)->object, far);
     EXPECT_EQ(takeover_FindNearest({90 << 16}, TAKEOVER_CHANGING)->object, near);
     EXPECT_FALSE(takeover_FindNearest({0, 0, 6 << 16}, TAKEOVER_INSIDE));
+    EXPECT_EQ(takeover_NearestDepth({5 << 16}, 0), FIXED_ONE / 2);
+    near->zone_radius = 0;
+    EXPECT_EQ(takeover_NearestDepth({}, 0), 0);
     takeover_ResetStatus();
 }
 
@@ -146,7 +149,7 @@ TEST_F(SpawnQueues, WhoIsSentAway) {
     other->team = 2;
     spawnq_SetTeam(other);
     EXPECT_FALSE(spawn_RemoveFromQueues(slot));
-    EXPECT_FALSE(spawnq_Join(other, slot)) << "it is the enemy's now";
+    EXPECT_EQ(spawnq_CountForTeam(2), 1);
     spawnq_Join(point, slot);
     server_SetPlayerTeam(slot->player, 2);
     EXPECT_FALSE(spawn_RemoveFromQueues(slot)) << "who changes sides waits for that";

@@ -13,8 +13,8 @@ static AiProfile Read(std::string_view text) {
 
 TEST(Profiles, ValuesTakeTheUnitsOfTheSimulation) {
     AiProfile p = Read("type helo\nsubtype PLANE\nview_fov 90\nradar_fov 359\nview_dist 200\npatrol_speed 225\n"
-                       "react_time 1.5\npatrol_climb 8\naim_skill 9\nmin_chase_dist 40.5\nhunt_flags MAINTAIN_SPEED\n"
-                       "alert RED\n");
+                       "react_time 1.5\npatrol_climb 8\nturn_rate 30\naccel_time 3\naim_skill 9\nmin_chase_dist 40.5\n"
+                       "check_six_rate 50\nhunt_flags MAINTAIN_SPEED\nalert RED\ndefault_state HELO_LAND\n");
     EXPECT_EQ(p.subtype, SUBTYPE_PLANE);
     EXPECT_EQ(p.view_fov, 1073741760u);
     EXPECT_EQ(p.radar_fov, 4283036576u);
@@ -22,10 +22,14 @@ TEST(Profiles, ValuesTakeTheUnitsOfTheSimulation) {
     EXPECT_EQ(p.patrol_speed, 65535);
     EXPECT_EQ(p.react_time, 93);
     EXPECT_EQ(p.patrol_climb, 8388);
+    EXPECT_EQ(p.turn_rate, 5772805);
+    EXPECT_EQ(p.accel_time, 186);
     EXPECT_EQ(p.aim_skill, 4);
     EXPECT_EQ(p.min_chase_dist, 40 * 65536 + 32768);
+    EXPECT_EQ(p.check_six_rate, 32768);
     EXPECT_TRUE(p.maintain_speed);
     EXPECT_EQ(p.alert, 2);
+    EXPECT_EQ(p.default_state, HELO_LAND);
 }
 
 TEST(Profiles, FlagsAddUpAndFaultyLinesAreNamed) {

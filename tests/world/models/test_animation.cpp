@@ -33,7 +33,7 @@ BoneAnimation MakeAnimation(uint32_t frames, uint32_t flags, float nod) {
         a.translations.push_back({});
     }
     a.framesPerMotion = 1;
-    for (uint32_t f = 0; f <= frames; ++f) a.motion.push_back({0, 0.1f});
+    for (uint32_t f = 0; f <= frames; ++f) a.motion.push_back({0, 0, 0.1f, 0, 0, 0});
     a.framesPerEvent = half;
     a.events = {{7}, {}, {}};
     return a;
@@ -81,7 +81,7 @@ TEST_F(Animation, FileSurvivesTheRoundTripAndDamage) {
         BoneAnimation damaged;
         if (!bonefile_Read(file, &damaged)) return;
         BonePlayer player;
-        bone_StartAnimation(&player.current, &damaged, PLAY_DEFAULTS, 0.5f);
+        bone_StartAnimation(&player, &player.current, &damaged, PLAY_DEFAULTS, 0.5f);
         Mat4 pose[MOST_BONES];
         bone_EvaluatePose(player, pose);
         bone_SampleMotion(player);
@@ -104,7 +104,7 @@ TEST_F(Animation, EventListsCannotAskForMoreThanTheFileHolds) {
 TEST_F(Animation, PoseHangsPartsOnTheirCarriers) {
     BoneAnimation a = MakeAnimation(10, 0, 90);
     BonePlayer player;
-    bone_StartAnimation(&player.current, &a, PLAY_DEFAULTS, 0.5f);
+    bone_StartAnimation(&player, &player.current, &a, PLAY_DEFAULTS, 0.5f);
     // The head's pivot is half a unit above the hips'.
     PosedPart parts[] = {{{0, 1, 0}, 0}, {{0, 1.5f, 0}, 0}};
     Mat4 out[2];
@@ -121,7 +121,7 @@ TEST_F(Animation, PoseHangsPartsOnTheirCarriers) {
     BoneAnimation hipsOnly = a;
     hipsOnly.bones.resize(1);
     hipsOnly.tracks = {a.tracks[1]};
-    bone_StartAnimation(&player.current, &hipsOnly, PLAY_DEFAULTS, 0.5f);
+    bone_StartAnimation(&player, &player.current, &hipsOnly, PLAY_DEFAULTS, 0.5f);
     player.skeleton = &a;
     EXPECT_EQ(bone_PoseSubObjects(player, parts, 2, out), 1);
     EXPECT_NEAR(math_RotateFloat(out[1], {0, 1, 0}).z, -1, 1e-5f);

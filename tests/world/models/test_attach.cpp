@@ -41,6 +41,14 @@ TEST_F(AttachTest, PointsFollowTheObjectAndItsParts) {
     Near(at.position, 10, 20, 7);
     EXPECT_NEAR(at.yaw, ANGLE_QUARTER, 1 << 22);
 
+    // A point that looks straight up has sound axes.
+    mast.userpoints[0].orientation = {0, 0, 1 << 16};
+    FixedMatrix m;
+    attach_GetUserpointMatrix(&m, object.matrix, &object, mast.userpoints[0], mast);
+    Near(math_GetFixedTranslation(m), 10, 20, 7);
+    for (FixedVec axis : {math_GetFixedAxisX(m), math_GetFixedAxisY(m), math_GetFixedAxisZ(m)})
+        EXPECT_NEAR(math_Length(axis), FIXED_ONE, 200);
+
     object.item = nullptr;
     way = {1, 2, 3};
     attach_GetUserpointWorld(&at, object.matrix, &way, &object, mast.userpoints[0], mast);

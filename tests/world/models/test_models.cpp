@@ -98,7 +98,7 @@ float Slip(const GpmModel& body, const BoneAnimation& animation) {
             for (int i = 0; i < STEPS; ++i) {
                 float phase = static_cast<float>(i) / STEPS;
                 BonePlayer player;
-                bone_StartAnimation(&player.current, &animation, PLAY_DEFAULTS, std::max(phase, 0.0001f));
+                bone_StartAnimation(&player, &player.current, &animation, PLAY_DEFAULTS, std::max(phase, 0.0001f));
                 Mat4 posed[MODEL_SUB_OBJECTS];
                 bone_PoseSubObjects(player, parts.data(), static_cast<int>(parts.size()), posed);
                 Vec3 at = math_TransformFloat(posed[foot], parts[foot].pivot + sole) + speed * (phase * seconds);
@@ -118,7 +118,7 @@ TEST_F(Models, WhatCanBeHitIsWhereTheBodyIs) {
     std::unique_ptr<BoneAnimation> animation(bonefile_LoadBonesFile("s_prone.bad"));
     ASSERT_TRUE(animation);
     BonePlayer player;
-    bone_StartAnimation(&player.current, animation.get(), PLAY_DEFAULTS, 0.3f);
+    bone_StartAnimation(&player, &player.current, animation.get(), PLAY_DEFAULTS, 0.3f);
     std::vector<PosedPart> drawn, hit;
     for (const RModelSubObj& part : soldier.levels[0].subObjects) drawn.push_back({part.pivot, part.bone});
     for (const CObject& part : soldier.collision.objects)
@@ -200,7 +200,7 @@ std::vector<float> LowestPoints(const RModel& level, const BoneAnimation& animat
     std::vector<PosedPart> parts;
     for (const RModelSubObj& part : level.subObjects) parts.push_back({part.pivot, part.bone});
     BonePlayer player;
-    bone_StartAnimation(&player.current, &animation, PLAY_DEFAULTS, phase);
+    bone_StartAnimation(&player, &player.current, &animation, PLAY_DEFAULTS, phase);
     Mat4 posed[MODEL_SUB_OBJECTS];
     bone_PoseSubObjects(player, parts.data(), static_cast<int>(parts.size()), posed);
     std::vector<float> lowest(parts.size(), 9);

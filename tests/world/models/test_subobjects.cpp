@@ -32,6 +32,7 @@ TEST_F(SubObjectTest, WithoutAnimationThePartsStayWhereTheyWereGiven) {
     base[1].m[3][3] = 0;
     Mat4 world = math_FloatTranslation(5, 0, 0);
     const Mat4* placed = gsys_EvaluateSubObjects(level, base, &world);
+    EXPECT_EQ(placed, gsys_GetSubObjectMatrices());
     EXPECT_EQ(placed[0].m[3][0], 5);
     EXPECT_EQ(placed[0].m[3][3], 1);
     EXPECT_EQ(placed[1].m[3][3], 0);   // hidden

@@ -52,7 +52,7 @@ static void Segment500m(benchmark::State& state) {
     auto places = Places();
     for (auto _ : state)
         for (const FixedVec& p : places)
-            benchmark::DoNotOptimize(polytrn_SegmentHit(p, p + FixedVec{400 << 16, 300 << 16, 8 << 16}));
+            benchmark::DoNotOptimize(polytrn_SegmentHitNoPoint(p, p + FixedVec{400 << 16, 300 << 16, 8 << 16}));
     state.SetItemsProcessed(state.iterations() * POINTS);
 }
 BENCHMARK(Segment500m);

@@ -106,6 +106,10 @@ TEST_F(Ground, RangesAndCeiling) {
     }
     EXPECT_EQ(polytrn.ranges[9][0].high, 400);
     EXPECT_EQ(polytrn.ranges[9][0].low, 8);
+    // Cells of 16 m, each looked up one to the south-west: the middle of four cells, one of them at 200 m.
+    EXPECT_EQ(polytrn_GetCeilingHeight((6 * 16 + 16) * M, (-6 * 16 - 16) * M), 200 * M);
+    EXPECT_EQ(polytrn_GetCeilingHeight((6 * 16 + 24) * M, (-6 * 16 - 24) * M), (200 + 3 * 10) * M / 4);
+    EXPECT_EQ(polytrn_GetCeilingHeight(4 * SECTOR_SIZE + 100 * M, 0), 0);
 }
 
 TEST_F(Ground, Segments) {
@@ -242,7 +246,7 @@ TEST_F(Ground, StoreCoordinates) {
     EXPECT_EQ(polytrn_GetColorRaw(0, 0), 0u);
     polytrn.colours.assign(GROUND_SIDE * GROUND_SIDE, 0);
     polytrn.colours[3 * GROUND_SIDE + 2] = 0x40804020;
-    EXPECT_EQ(polytrn_GetColorRaw(2 * M, 3 * M), 0x40804020u);
     polytrn_SetTintColor(0x80ff00);
+    EXPECT_EQ(polytrn_GetTintedColor(2 * M, 3 * M), 0x40807f00u);
     EXPECT_EQ(polytrn.halfTint, 0xff407f00u);
 }

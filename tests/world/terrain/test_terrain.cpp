@@ -56,7 +56,8 @@ TEST_F(Terrain, DescriptionLines) {
     EXPECT_EQ(d.sectors[1][1], 0) << "a short line";
     EXPECT_EQ(d.sectors[15][3], 0) << "does not wrap along y: the last row goes on";
     EXPECT_EQ(envState.FogDist.base, 9 << 16) << "the environment sees every line, also those of a block";
-    EXPECT_TRUE(d.foliage[0].forceOn);
+    EXPECT_EQ(d.foliage[0].flags, FOLIAGE_FORCE_ON | FOLIAGE_SHADOW);
+    EXPECT_EQ(d.foliage[0].stampdownRadius, M + M / 2);
     EXPECT_EQ(foliage_LayerMask(7), 1);
     EXPECT_EQ(foliage_LayerMask(8), 0) << "only four values match";
     EXPECT_EQ(foliage_LayerMask(4), 1) << "the second layer has no model";

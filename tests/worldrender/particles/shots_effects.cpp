@@ -136,7 +136,7 @@ void Order(PlayedGame& game, int view) {
 
 void Mirror(PlayedGame& game, int view) {
     FixedVec sea = SEA + FixedVec{0, 0, envState.waterLevel};
-    weather_Apply({.wind_heading = -ANGLE_QUARTER, .wind_speed = 6});   // from the north
+    weather_SetWind(0, 6);
     if (view == 0) test_Spawn("Effect_vehicleFireLarge", sea + test_Metres(0, 0, 0.3));
     if (view == 1) {
         ptl_RemoveAllEffects();
@@ -161,7 +161,7 @@ void Rotor(PlayedGame& game, int view) {
     FixedVec fire = game.FindStatic(CAMP_FIRE_SSN)->pose.position;
     FixedVec places[] = {fire, fire + test_Metres(5, 0, 0), test_OnGround(-112, -80),
                          SEA + FixedVec{0, 0, envState.waterLevel}};
-    weather_SetWindSpeed(0);
+    weather_SetWind(0, 0);
     rotorwash_Reset();
     ptl_CheckEffectNames();
     if (view == 1) ptl_Stock.RwDust = ptl_Stock.RwGrass = 0;   // the dust would hide the smoke

@@ -27,6 +27,12 @@ protected:
         ptl_LoadAll(KEY_DEFINITIONS);
         ptl_CheckEffectNames();
     }
+    static std::string WriteAll() {
+        EXPECT_TRUE(ptl_WriteDefinitions("written.ptl"));
+        Bytes written;
+        file_ReadDiskAll("written.ptl", &written);
+        return {written.begin(), written.end()};
+    }
     static const ParticleParams& Read(const std::string& keys) {
         ptl_Shutdown();
         test_AddParticles(test_Emitter("p", keys));
@@ -34,7 +40,7 @@ protected:
     }
 };
 
-TEST_F(ParticleFiles, TheStarterContentIsWhole) {
+TEST_F(ParticleFiles, TheStarterContentIsWholeAndReadsBackAsItWasWritten) {
     LoadStarterContent();
     EXPECT_EQ(log.Lines(), std::vector<std::string>{}) << "no effect is missing, or stands in for another";
     EXPECT_EQ(ptl_Stock.AirExp, 1);
@@ -42,6 +48,29 @@ TEST_F(ParticleFiles, TheStarterContentIsWhole) {
     for (const auto& def : ptl_Manager->library.particles) EXPECT_TRUE(def->IsResolved()) << def->GetId();
     for (const auto& texture : ptl_Manager->library.textures)
         EXPECT_TRUE(file_ExistsAny(texture->file)) << texture->file;
+
+    std::string written = WriteAll();
+    size_t effects = ptl_Manager->library.effects.size();
+    ptl_Shutdown();
+    test_AddParticles(written);
+    EXPECT_EQ(ptl_Manager->library.effects.size(), effects);
+    EXPECT_TRUE(WriteAll() == written);
+}
+
+TEST_F(ParticleFiles, TheWriterKeepsItsLayout) {
+    test_AddParticles(Table("t", [](int i) { return i; }) +
+                      test_Emitter("p", "child_id = c;|flags = NEVERAGE TOPALIGN;|color2 = 1, 2, 259;|"
+                                        "red_func = t reverse invert;|graphic1 = a.tga, mod2x;|g1_alpha = 0.5;|"
+                                        "collide_sound3 = PING;"));
+    std::string text = WriteAll();
+    for (const char* part :
+         {"\n[particledef]\n{\nid\t= p;\nchild_id\t= c;\nflags\t=  NEVERAGE TOPALIGN ;\nmove\t=  NORMAL ;\nlod\t= "
+          "0.000;\n\n",
+          "\temit_maxoverride\t= 0;\n\temit_dur\t= 10.000;\n", "\tcolor2\t= 1, 2, 3;\n",
+          "\tg1_red_func\t= t invert reverse;\n", "\tgraphic1 =\ta.tga, mod2x;\n\tg1_alpha\t= 0.500;\n",
+          "collide_sound3\t= PING;\n\n}\n", "\ttl2 = 8, 9, 10, 11, 12, 13, 14, 15;\n",
+          "\n[effectdef]\n{\n\tid = p;\n\tpdefs = p;\n\n}\n"})
+        EXPECT_NE(text.find(part), text.npos) << part;
 }
 
 TEST_F(ParticleFiles, ValuesAreReadWithTheFormatsQuirks) {
@@ -74,17 +103,19 @@ TEST_F(ParticleFiles, AGraphicTakesWhatStandsAboveItAndItsNumberDoesNotCount) {
     EXPECT_NE(ptl_Manager->library.GetTexture("b.tga", PTL_MOD), p.graphics[1].textures[0]);
 }
 
-TEST_F(ParticleFiles, VariantsAndClasses) {
-    test_AddParticles(Table("t", [](int i) { return i / 2; }) + test_Emitter("p", "red_func = t invert reverse;") +
-                      test_Emitter("q", "blue_func = T reverse invert;"));
+TEST_F(ParticleFiles, VariantsClonesAndClasses) {
+    test_AddParticles(Table("t", [](int i) { return i / 2; }) + test_Emitter("p", "red_func = t invert reverse;"));
     const uint8_t* entries = Def("p").params.red_func.entries;
     EXPECT_EQ(entries[0], 255 - 127);
     EXPECT_EQ(entries[255], 255);
-    EXPECT_EQ(Def("Q").params.blue_func.entries, entries);
+    _ParticleDef* copy = Def("p").Clone("q");
+    EXPECT_FALSE(copy->IsResolved());
+    ptl_Manager->library.ResolveAll();
+    EXPECT_EQ(Def("Q").params.red_func.entries, entries);
 
-    EXPECT_FALSE(ptl_ChooseSystemClass(PTL_EMITVECTOR, PTL_MOVE_GRAVITATE)->moves & PTL_MOVE_ORBIT) << "the simplest";
-    EXPECT_FALSE(ptl_ChooseSystemClass(0, PTL_MOVE_ORBIT)->flags & PTL_TOPALIGN);
-    EXPECT_TRUE(ptl_ChooseSystemClass(PTL_TOPALIGN, PTL_MOVE_NORMAL)->needed_flags & PTL_TOPALIGN);
+    EXPECT_STREQ(ptl_ChooseSystemClass(PTL_EMITVECTOR, PTL_MOVE_GRAVITATE)->name, "_ParticleSystem");
+    EXPECT_STREQ(ptl_ChooseSystemClass(0, PTL_MOVE_ORBIT)->name, "_ParticleSuperSystem");
+    EXPECT_STREQ(ptl_ChooseSystemClass(PTL_TOPALIGN, PTL_MOVE_NORMAL)->name, "_ParticleRotHeadSystem");
 }
 
 TEST_F(ParticleFiles, AFaultGivesOneLineAndTheRestLoads) {

@@ -163,12 +163,13 @@ TEST_F(ParticleSystems, AStaleHandleLeavesTheRecordsNextUserAlone) {
     while (test_Spawn("p0")) {
     }
     EXPECT_EQ(ptl_CountEffects(), 1024);
-    ptl_StopEffect(old);
+    ptl_KillEffect(old);
     test_TickParticles(1);
     EXPECT_FALSE(held);
     EffectHandle next = test_Spawn("p0");
     ASSERT_EQ(next.index, old.index);
     ptl_StopEffect(old);
+    ptl_KillEffect(old);
     test_TickParticles(1);
     EXPECT_EQ(Live(next), 1);
 }
@@ -204,7 +205,7 @@ TEST_F(ParticleSystems, TheBudgetRefusesWhatDoesNotFit) {
 TEST_F(ParticleSystems, TheTickTakesLightAndWindFromTheWorld) {
     Start("");
     envState.Gain.current = 0x12807F40;
-    weather_Apply({.wind_heading = INT32_MIN, .wind_speed = 36});   // from the east
+    weather_SetWind(90, 36);
     EXPECT_EQ(weather_GetWind(), (FixedVec{-10082, 0, 0}));
     game_Flags = 0;
     ptl_Tick();

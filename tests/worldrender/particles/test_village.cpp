@@ -103,7 +103,7 @@ TEST_F(Village, WithoutParticlesNothingComplainsAndTheWorldIsTheSame) {
 TEST_F(Village, ARotorRaisesDustAndSprayBendsSmokeAndLeavesNothing) {
     PlayedGame game("island.bms", 0);
     const DCB* fire = game.FindStatic(CAMP_FIRE_SSN);
-    weather_SetWindSpeed(0);
+    weather_SetWind(0, 0);
     game.PlaceAt(CAMP_FIRE_SSN, 5, 0, 0);
     game.Play(250);
     Vec3 calm = SmokeOf(fire);

@@ -31,3 +31,5 @@ extern MusicContext Music_Context;
 // The running script's file from a position on; a failed reader when that lies outside.
 ByteReader Music_ReadAt(uint64_t position);
 uint32_t Music_FindCue(uint32_t cue);   // its position; 0: there is none
+
+void Music_DebugStep(uint32_t position);   // before every instruction; does nothing while the debugger is closed

@@ -11,6 +11,9 @@
 namespace {
 
 constexpr size_t LISTING_LINES_MOST = 1024, VARIABLES_MOST = 256;
+constexpr int LIST_LINES_ABOVE = 10, SCREEN_LINES_ABOVE = 5, LAST_LISTING_ROW = 20;
+constexpr int MARGIN = 4, VARIABLE_COLUMNS = 3, VARIABLE_WIDTH = 25;
+constexpr char MARGIN_SHADE = '\xB0', MARGIN_ARROW = 16;
 enum ShownAs { SHOWN_INTEGER = 0, SHOWN_VECTOR = 2, SHOWN_POINT = 3, SHOWN_HEXADECIMAL = 4 };
 
 struct DebugRecord {
@@ -19,6 +22,12 @@ struct DebugRecord {
 };
 
 MusicDebugView view;
+
+struct Debugger {
+    MusicDebugWindow* window = nullptr;   // null: closed
+    int mode = 0;
+    void (*callback)(int line) = nullptr;
+} debugger;
 
 DebugRecord ReadRecord() {
     DebugRecord record;
@@ -49,13 +58,13 @@ std::vector<std::string> ReadListing(const std::string& path) {
     return lines;
 }
 
-// Of the last instruction before the position.
-int FindLine(const DebugRecord& record, uint32_t position) {
+// Of the last instruction that begins there or before. The offset counts from the code's start.
+int FindLine(const DebugRecord& record, int64_t codeOffset) {
     ByteReader table = Music_ReadAt(record.lines);
     int found = 0;
     for (uint32_t i = 0; i < record.line_count && table.Fits(8); ++i) {
         uint32_t offset = table.U32(), line = table.U32();
-        if (offset < position - Music_Context.script->code) found = static_cast<int>(std::min(line, 1u << 30));
+        if (offset <= codeOffset) found = static_cast<int>(std::min(line, 1u << 30));
     }
     return found;
 }
@@ -80,12 +89,87 @@ std::vector<std::string> Variables(const DebugRecord& record) {
     return texts;
 }
 
-}   // namespace
-
-const MusicDebugView& Music_GetDebugView() {
+void LookAt(int64_t position) {
     DebugRecord record = ReadRecord();
     if (record.path != view.source) view = {.source = record.path, .listing = ReadListing(record.path)};
     view.variables = Variables(record);
-    view.line = record.path.empty() ? 0 : FindLine(record, Music_Context.position);
+    view.line = record.path.empty() ? 0 : FindLine(record, position - Music_Context.script->code);
+}
+
+void ShowInList() {
+    MusicDebugWindow& window = *debugger.window;
+    window.list = view.listing;
+    window.selected = std::max(view.line - 1, 0);
+    window.top = std::max(window.selected - LIST_LINES_ABOVE, 0);
+    window.variables.clear();
+    for (size_t i = 0; i < view.variables.size(); ++i)
+        window.variables += text_Format("%-20s%s", view.variables[i].c_str(), i % 4 == 3 ? "\r\n" : "\t");
+}
+
+// Cut or padded to the width.
+void Print(int row, int column, int width, std::string_view text, uint8_t colours = DEBUG_PLAIN) {
+    for (size_t i = 0; i < static_cast<size_t>(width) && row < DEBUG_ROWS; ++i)
+        debugger.window->cells[row][column++] = {static_cast<uint8_t>(i < text.size() ? text[i] : ' '), colours};
+}
+
+void ShowListingLine(int row, int line) {
+    bool current = line == view.line;
+    std::string margin(MARGIN, MARGIN_SHADE);
+    if (current) margin[0] = MARGIN_ARROW;
+    if (std::ranges::count(debugger.window->marked_lines, line)) margin.replace(1, 2, "B>");
+    Print(row, 0, MARGIN, margin);
+    auto index = static_cast<size_t>(line - 1);
+    Print(row, MARGIN, DEBUG_COLUMNS - MARGIN, index < view.listing.size() ? view.listing[index] : "",
+          current ? DEBUG_INVERSE : DEBUG_PLAIN);
+}
+
+void ShowOnScreen() {
+    int count = 0;
+    for (const std::string& text : view.variables) {
+        Print(count / VARIABLE_COLUMNS, count % VARIABLE_COLUMNS * VARIABLE_WIDTH, VARIABLE_WIDTH, text);
+        ++count;
+    }
+    int row = (count + VARIABLE_COLUMNS - 1) / VARIABLE_COLUMNS;
+    if (view.listing.empty()) {   // another script runs by now
+        Print(row, 0, DEBUG_COLUMNS, "Listing not available");
+        Print(row + 1, 0, DEBUG_COLUMNS, view.source + " not found");
+        return;
+    }
+    for (int line = std::max(view.line - SCREEN_LINES_ABOVE, 1); row <= LAST_LISTING_ROW; ++row, ++line)
+        ShowListingLine(row, line);
+}
+
+bool Refuse(const std::string& why) {
+    if (debugger.mode == MUSIC_DEBUG_SCREEN) Print(0, 0, DEBUG_COLUMNS, why);
+    Music_CloseDebugger();
+    return false;
+}
+
+}   // namespace
+
+const MusicDebugView& Music_GetDebugView() {
+    LookAt(int64_t{Music_Context.position} - 1);   // what runs next begins at the position itself
     return view;
+}
+
+bool Music_OpenDebugger(void (*callback)(int line), int mode, MusicDebugWindow* window) {
+    debugger = {window, mode, callback};
+    if (mode == MUSIC_DEBUG_SCREEN)
+        for (int row = 0; row < DEBUG_ROWS; ++row) Print(row, 0, DEBUG_COLUMNS, "");
+    view = {};   // the listing may be another one since
+    LookAt(Music_Context.position);
+    if (view.source.empty()) return Refuse("SBF not loaded");
+    if (view.listing.empty()) return Refuse("Cannot load " + view.source);
+    if (mode == MUSIC_DEBUG_LIST) window->list = view.listing;
+    return true;
+}
+
+void Music_CloseDebugger() { debugger = {}; }
+
+void Music_DebugStep(uint32_t position) {
+    if (!debugger.window) return;
+    LookAt(position);
+    if (debugger.mode == MUSIC_DEBUG_LIST) ShowInList();
+    if (debugger.mode == MUSIC_DEBUG_SCREEN) ShowOnScreen();
+    if (debugger.callback) debugger.callback(view.line);
 }

@@ -21,6 +21,7 @@ constexpr uint32_t OFFSET_MASK = (1u << AREA_SHIFT) - 1;
 enum class Next { GoOn, Yield };
 
 MusicContext& context = Music_Context;
+MusicHostFunction hostFunctions[MUSIC_HOST_FUNCTIONS];
 
 struct Stack {
     int32_t values[STACK_DEPTH];
@@ -30,6 +31,7 @@ struct Stack {
 struct {
     Stack data, returns;
     const char* fault = nullptr;
+    bool stepping = false;
 } machine;
 
 int32_t Fault(const char* what) {
@@ -150,6 +152,10 @@ void TakeArguments() {
     for (uint32_t i = Fetch(); i-- > 0;) Music_WriteWord(Local(uint64_t{context.script->arguments} + 4 * i), Pop());
 }
 
+int32_t CallHost(uint32_t number) {
+    return number < MUSIC_HOST_FUNCTIONS && hostFunctions[number] ? hostFunctions[number]() : 0;
+}
+
 int32_t CallImport(uint32_t number) {
     if (number >= context.imports.size()) return Fault("it calls an import that it has not");
     const MusicOperation* operation = context.imports[number];
@@ -223,7 +229,7 @@ Next RunInstruction() {
     case OP_JUMP:             JumpIf(true); break;
     case OP_JUMP_IF_ZERO:     JumpIf(Pop() == 0); break;
     case OP_JUMP_UNLESS_ZERO: JumpIf(Pop() != 0); break;
-    case OP_HOST_FUNCTION:    Fetch(); Push(0); break;   // its number: the game offers none
+    case OP_HOST_FUNCTION:    Push(CallHost(Fetch())); break;
     case OP_CALL:             Call(); break;
     case OP_ARGUMENTS:        TakeArguments(); break;
     case OP_IMPORT:           Push(CallImport(Fetch())); break;
@@ -251,8 +257,10 @@ void EnterHandler() {
 
 void Step() {
     if (context.event) EnterHandler();
-    for (int done = 1; !machine.fault; ++done) {
-        if (RunInstruction() == Next::Yield) return;
+    // A hook or the debugger's callback may stop the music.
+    for (int done = 1; context.script && !machine.fault; ++done) {
+        Music_DebugStep(context.position);
+        if (!context.script || RunInstruction() == Next::Yield) return;
         if (done >= STEP_BUDGET && machine.data.depth == 0) return;
         if (done == STEP_MOST) Fault("a step of it does not end");
     }
@@ -271,13 +279,19 @@ void Music_WriteWord(int32_t address, int32_t value) {
     if (word && !machine.fault) std::memcpy(word, &value, sizeof value);
 }
 
+void Music_SetHostFunctions(std::span<const MusicHostFunction> functions) {
+    for (size_t i = 0; i < MUSIC_HOST_FUNCTIONS; ++i) hostFunctions[i] = i < functions.size() ? functions[i] : nullptr;
+}
+
 void Music_RunScript() {
-    if (!context.script) return;
+    if (!context.script || machine.stepping) return;
     machine.data.depth = machine.returns.depth = 0;
     machine.fault = nullptr;
+    machine.stepping = true;
     Step();
+    machine.stepping = false;
     if (!machine.fault) return;
     log_Problem("%s: the music halts, its script is wrong: %s", context.file_name.c_str(), machine.fault);
     Music_Halt();
-    Music_FreeScript();   // also one that no streamer plays
+    Music_FreeScript();   // also where a hook has taken the halt's place
 }

@@ -89,6 +89,11 @@ bool Music_LoadScript(std::string_view fileName) {
     return false;
 }
 
+const char* Music_ScriptName(int number) {
+    auto index = static_cast<size_t>(number);
+    return index < context.scripts.size() ? context.scripts[index].name.c_str() : nullptr;
+}
+
 bool Music_StartScript(std::string_view name) {
     Music_FreeScript();
     if (context.scripts.empty()) return false;

@@ -2,6 +2,7 @@
 // through global words and events. One file is loaded and one of its scripts runs.
 // A script is outside bytes: whatever it does wrong halts the music with one line in the log.
 // Safe without a device.
+// The game itself does not call Music_SetHostFunctions and Music_ScriptName.
 #pragma once
 #include <cstdint>
 #include <span>
@@ -19,7 +20,13 @@ void Music_SetOperations(std::span<const MusicOperation> table);   // before the
 int32_t Music_ReadWord(int32_t address);
 void Music_WriteWord(int32_t address, int32_t value);
 
+// What a script calls by number. One that is not there gives 0.
+inline constexpr size_t MUSIC_HOST_FUNCTIONS = 32;
+using MusicHostFunction = int32_t (*)();
+void Music_SetHostFunctions(std::span<const MusicHostFunction> functions);
+
 bool Music_LoadScript(std::string_view fileName);
+const char* Music_ScriptName(int number);        // null beyond the last
 bool Music_StartScript(std::string_view name);   // an unknown name starts the first
 void Music_RunScript();                          // one step
 void Music_FreeScript();

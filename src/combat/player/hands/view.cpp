@@ -58,7 +58,8 @@ bool player_ShouldDrawWeapon(const DCB* object) {
     const WeaponSlot* slot = object->weapon;
     if (object == player_Local) {
         if (!slot || !slot->weapon || !slot->weapon->gfx3 || !HasSomethingToShow(slot, object)) return false;
-        return seat != MOUNT_DRIVER && seat != MOUNT_DRIVER_ONLY;
+        bool blocked = seat == MOUNT_GUNNER && object->flags & DCB_NO_OPTICS;
+        return !blocked && seat != MOUNT_DRIVER && seat != MOUNT_DRIVER_ONLY;
     }
     if (seat == MOUNT_DRIVER || seat == MOUNT_GUNNER || seat == MOUNT_DRIVER_ONLY) return false;
     return !slot || !slot->weapon || HasSomethingToShow(slot, object);

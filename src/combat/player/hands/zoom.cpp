@@ -23,7 +23,8 @@ static bool CanAim(const WeaponDef* w) { return w && w->flags1 & (WF_SCOPED | WF
 // Sights bring things closer by a narrower view; what a scope shows is the renderer's affair.
 static void SetFieldOfView() {
     const WeaponDef* w = player_Weapon();
-    bool sights = w && w->flags1 & WF_SIGHTED && (player_State.zoom_pending || player_State.zoomed);
+    bool sights = w && w->flags1 & WF_SIGHTED && (player_State.zoom_pending || player_State.zoomed) &&
+                  !(player_Local->flags & DCB_NO_OPTICS);
     envState.FOV.target =
         sights ? static_cast<Fixed>(int64_t{NORMAL_VIEW} / std::max(player_GetScopeMag(), 1)) : NORMAL_VIEW;
 }

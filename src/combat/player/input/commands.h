@@ -1,6 +1,11 @@
 // Player commands: what keys and buttons do to the soldier or the vehicle. The input modes "troop" and "tank" call
 // these functions; the numbers of the commands stand in game/actions/actions.h.
+// The game itself does not call player_RunAction.
 #pragma once
+
+struct ActionDef;
+struct DCB;
+struct WeaponSlot;
 
 // Not 0: it was one of the player's commands, whatever came of it. `negate` asks for the other way.
 int player_HandleCommand(int command, int value, int b, int c, int negate);
@@ -8,6 +13,9 @@ int player_HandleCommand(int command, int value, int b, int c, int negate);
 bool player_MayChooseWeapons();   // with the use key: at an armory, and anywhere before a match begins
 
 bool player_HandleWeaponCommand(int command, int value, int b, int negate);   // the part about weapons and views
+
+// Runs an action's own function once, outside the weapon's state machine. Without a slot: the generic one.
+void player_RunAction(DCB* object, WeaponSlot* slot, ActionDef* action);
 
 // What the fire button does while it is held; automatic weapons call it for each shot after the first.
 void player_PullTrigger();

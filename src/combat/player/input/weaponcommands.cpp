@@ -82,7 +82,8 @@ void player_PullTrigger() {
     player_State.trigger_again = false;
     const WeaponDef* w = player_Weapon();
     if (!MayFire() || IsBlockedByScript(w)) return;
-    if (w->flags1 & WF_ONLY_FIRE_SCOPED && !player_IsViewThroughOptics()) return;
+    bool takesAim = player_IsViewThroughOptics() && !(player_Local->flags & DCB_NO_OPTICS);
+    if (w->flags1 & WF_ONLY_FIRE_SCOPED && !takesAim) return;
     WeaponSlot* slot = SlotToFire();
     if (slot == player_Slot() && KeepsMedicPack(w, slot)) return;
     if (!wpn_RequestFireKey(slot)) return;

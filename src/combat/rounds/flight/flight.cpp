@@ -118,7 +118,8 @@ static void Fly(Round* round, const AmmoDef& ammo) {
         IgnoreShooter(&segment, *round);
         if (HitTarget kind = FindNearestHit(*round, &segment); kind != HIT_NOTHING) to = Strike(round, segment, kind);
         if (PassesListener(*round, ammo, from, to)) rounds_NearMiss(segment, round);
-        soldier_HearRound(round->carrier, from, to);
+        bool isSplinter = round->round_flags & AMMO_SHRAPNEL;   // which does not tell who threw it
+        if (!isSplinter) soldier_HearRound(round->carrier, from, to);
     }
     round->previous = round->pose;
     round->pose.position = to;

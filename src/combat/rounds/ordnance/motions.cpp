@@ -33,6 +33,7 @@ static Round* AsRound(DCB* object) { return rounds_GetByIndex(rounds_GetIndex(ob
 struct Contact {
     FixedVec normal;
     DCB* object = nullptr;   // null: the ground
+    HitSegment segment;      // has the object's polygon
 };
 
 static FixedVec GroundNormal(FixedVec at) {
@@ -72,7 +73,7 @@ static std::optional<Contact> Fall(Round* round) {
     std::optional<Contact> contact;
     HitSegment ground = segment;
     if (rounds_HitTestThings(&segment, FRONT_SIDES) == TEST_HIT && !BreaksWindow(round, segment))
-        contact = {rounds_GetHitNormal(segment), segment.hit_dcb};
+        contact = {rounds_GetHitNormal(segment), segment.hit_dcb, segment};
     bool grounded = !(round->round_flags & AMMO_NO_COLLIDE) && rounds_HitTestTerrain(&ground) == TEST_HIT;
     if (grounded && (!contact || ground.hit_distance < segment.hit_distance)) {
         segment.hit_distance = std::min(ground.hit_distance, segment.length);
@@ -87,7 +88,11 @@ static std::optional<Contact> Fall(Round* round) {
 static void Bounce(Round* round, const Contact& contact) {
     if (!round->ghost && -math_Dot(round->velocity, contact.normal) > LOUD_BOUNCE)
         snd_Play3D(ammo_GetDirtSound(round->ammo), round->pose.position, /*owner=*/nullptr);
-    rounds_BounceOffNormal(round, contact.normal);
+    FixedVec normal;
+    if (contact.object)
+        rounds_BounceOrdnance(round, contact.segment, contact.object, &normal);
+    else
+        rounds_BounceOffNormal(round, contact.normal);
 }
 
 // End over end, the faster it flies.

@@ -172,6 +172,12 @@ static bool CanBeHit(const DCB* object, const Segment& segment) {
     return object->item_index && !(object->flags & UNTOUCHABLE) && !segment.Ignores(object);
 }
 
+TestResult rounds_HitTestOne(DCB* object, HitSegment* segment, Sides sides) {
+    segment->ClearHit();
+    if (CanBeHit(object, *segment)) rounds_HitTestModel(object, segment, sides);
+    return ResultOf(*segment);
+}
+
 static void TestPool(int pool, HitSegment* segment, Sides sides) {
     for (DCB* object : sim_FindAlong(pool, segment->start, segment->end, 0))
         if (CanBeHit(object, *segment)) rounds_HitTestModel(object, segment, sides);
@@ -265,4 +271,18 @@ void rounds_BounceOffNormal(DCB* object, FixedVec normal) {
     if (level >= 1) v = math_Normalized(v);
     v = v - math_Scale(normal, into) + math_Scale(normal, FIXED_ONE - std::abs(into));
     object->velocity = math_Scale(v, math_Mul(KEPT, level));
+}
+
+void rounds_BounceOrdnance(DCB* object, const HitSegment& segment, const DCB* struck, FixedVec* normal) {
+    *normal = struck ? rounds_GetHitNormal(segment) : FixedVec{};
+    if (*normal == FixedVec{}) *normal = -math_Normalized(object->velocity);
+    rounds_BounceOffNormal(object, *normal);
+}
+
+void rounds_DumpHitSegment(std::FILE* file, const HitSegment& s) {
+    std::fprintf(file, "X1[0] = %i\nX1[1] = %i\nX1[2] = %i\n", s.start.x, s.start.y, s.start.z);
+    std::fprintf(file, "X2[0] = %i\nX2[1] = %i\nX2[2] = %i\n", s.end.x, s.end.y, s.end.z);
+    std::fprintf(file, "hit = %i\nhit_distance = %i\n", s.hit, s.hit_distance);
+    std::fprintf(file, "hit_dcb = %08x\n", unsigned{dcb_HandleOf(s.hit_dcb)});
+    std::fprintf(file, "hit_subowner = %i\nhit_ssubowner = %i\n", s.hit_subowner, s.hit_ssubowner);
 }

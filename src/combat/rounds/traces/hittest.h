@@ -1,8 +1,10 @@
 // Hit tests: the exact polygon of a model, or the bone of a person, that a segment meets first. For rounds, thrown
 // things and whoever needs the very spot; traces.h has the cheaper questions.
 // They read the proximity lists, so they know the world as of the start of this tick.
+// The game itself does not call rounds_HitTestOne and rounds_DumpHitSegment.
 #pragma once
 #include "core/math/fixed.h"
+#include <cstdio>
 
 struct DCB;
 
@@ -44,8 +46,9 @@ enum Sides { FRONT_SIDES, BOTH_SIDES };
 
 int rounds_HitSegmentSetup(HitSegment* segment, FixedVec start, FixedVec end);   // 1: too short, and not set up
 
-// `pool` is POOL_PEOPLE, POOL_MOVING or POOL_STATIC. These two forget the segment's earlier hit.
+// `pool` is POOL_PEOPLE, POOL_MOVING or POOL_STATIC. These three forget the segment's earlier hit.
 TestResult rounds_HitTestObjects(int pool, HitSegment* segment, Sides sides);
+TestResult rounds_HitTestOne(DCB* object, HitSegment* segment, Sides sides);
 TestResult rounds_HitTestPeople(HitSegment* segment, Fixed extraRadius);   // the first in the pool, not the nearest
 void rounds_HitTestModel(DCB* object, HitSegment* segment, Sides sides);   // replaces only a farther hit
 TestResult rounds_HitTestBones(DCB* person, HitSegment* segment, Fixed extraRadius);
@@ -60,3 +63,7 @@ DCB* rounds_HitTestSegment(const DCB* ignored, FixedVec from, FixedVec* to);
 
 FixedVec rounds_GetHitNormal(const Segment& segment);        // of the polygon, in the world; zero without one
 void rounds_BounceOffNormal(DCB* object, FixedVec normal);   // turns the velocity of what struck such a surface
+// The same for what struck the segment's polygon of `struck`; it gives the normal. Without one the object stops dead.
+void rounds_BounceOrdnance(DCB* object, const HitSegment& segment, const DCB* struck, FixedVec* normal);
+
+void rounds_DumpHitSegment(std::FILE* file, const HitSegment& segment);   // a line for each value

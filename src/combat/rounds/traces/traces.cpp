@@ -68,11 +68,11 @@ TestResult trace_SegmentVsPool(int pool, TraceSegment* segment, Flagged flagged)
 
 // --- By polygons and bones
 
-TestResult geo_TracePoolModelsEx(TraceSegment* segment, int pool) {
+static TestResult TraceModels(TraceSegment* segment, int pool, Sides sides) {
     HitSegment exact;
     static_cast<Segment&>(exact) = *segment;
-    bool bones = pool == POOL_PEOPLE;
-    if ((bones ? rounds_HitTestPeople(&exact, 0) : rounds_HitTestObjects(pool, &exact, BOTH_SIDES)) == TEST_CLEAR)
+    bool bones = pool == POOL_PEOPLE && sides == BOTH_SIDES;
+    if ((bones ? rounds_HitTestPeople(&exact, 0) : rounds_HitTestObjects(pool, &exact, sides)) == TEST_CLEAR)
         return TEST_CLEAR;
     EndAt(segment, exact.hit_dcb, std::max(exact.hit_distance, 0));
     segment->hit_flags = exact.hit_flags;
@@ -81,6 +81,9 @@ TestResult geo_TracePoolModelsEx(TraceSegment* segment, int pool) {
     segment->hit_ssubowner = exact.hit_ssubowner;
     return TEST_HIT;
 }
+
+TestResult geo_TracePoolModels(TraceSegment* segment, int pool) { return TraceModels(segment, pool, FRONT_SIDES); }
+TestResult geo_TracePoolModelsEx(TraceSegment* segment, int pool) { return TraceModels(segment, pool, BOTH_SIDES); }
 
 DCB* trace_FindHitObject(const DCB* shooter, FixedVec from, FixedVec* to, Flagged flagged) {
     TraceSegment segment;
@@ -101,6 +104,14 @@ DCB* trace_FindHitObject(const DCB* shooter, FixedVec from, FixedVec* to, Flagge
 
 DCB* trace_FindHitObjectPlain(const DCB* shooter, FixedVec from, FixedVec* to) {
     return trace_FindHitObject(shooter, from, to, WITHOUT_FLAGGED);
+}
+
+DCB* trace_FirstObjectHit(FixedVec from, FixedVec to) {
+    TraceSegment segment;
+    if (trace_SetupSegment(&segment, from, to, 0)) return nullptr;
+    geo_TracePoolModels(&segment, POOL_STATIC);
+    geo_TracePoolModels(&segment, POOL_MOVING);   // the segment is shorter now, so what it meets is nearer
+    return segment.hit_dcb;
 }
 
 // --- Paths and sight

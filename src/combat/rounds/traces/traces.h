@@ -21,6 +21,7 @@ TestResult trace_SegmentVsPool(int pool, TraceSegment* segment, Flagged flagged)
 // Things and people, not the ground; `to` is moved to the hit. Null: none.
 DCB* trace_FindHitObject(const DCB* shooter, FixedVec from, FixedVec* to, Flagged flagged);
 DCB* trace_FindHitObjectPlain(const DCB* shooter, FixedVec from, FixedVec* to);
+DCB* trace_FirstObjectHit(FixedVec from, FixedVec to);   // static or moving, by the polygons that face `from`
 
 // The objects at both ends may be null. `lift` lowers both points for the ground's test, and inflates the objects.
 bool trace_IsPathClear(const DCB* a, const DCB* b, FixedVec from, FixedVec to, Fixed lift);   // ground and all things
@@ -30,5 +31,7 @@ bool trace_LineOfSight(const DCB* a, const DCB* b, FixedVec from, FixedVec to, F
 bool trace_TerrainSight(const DCB* a, const DCB* b, FixedVec from, FixedVec to, Fixed lift);
 bool trace_ObjectSight(const DCB* a, const DCB* b, FixedVec from, FixedVec to, Fixed lift, SightKinds kinds);
 
-// By the polygons of a pool's models, and people by their bones. Shortens the segment to the very hit.
+// By the polygons of a pool's models: the first with front sides only, the second with both, and people by their
+// bones. They shorten the segment to the very hit.
+TestResult geo_TracePoolModels(TraceSegment* segment, int pool);
 TestResult geo_TracePoolModelsEx(TraceSegment* segment, int pool);

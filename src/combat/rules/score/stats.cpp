@@ -38,6 +38,7 @@ void stats_Reset(PlayerStats* stats) {
 }
 
 void stats_Free(PlayerStats* stats) { *stats = {}; }
+void stats_Clear(PlayerStats* stats) { stats_Free(stats); }
 
 // Of two weapons with one statid, the later one's column counts.
 static void CountIn(PlayerStats* stats, StatTable table, int key) {
@@ -121,6 +122,10 @@ int stats_AddEvent(PlayerStats* stats, int event, int value, int a, int b) {
         ++counter;
     }
     return 0;
+}
+
+void stats_Accumulate(PlayerStats* sum, const PlayerStats* stats) {
+    for (size_t i = 0; i < STAT_COUNTERS; ++i) sum->counters[i] += stats->counters[i];
 }
 
 static bool IsCounter(int counter) { return counter >= 0 && counter < STAT_COUNTERS; }

@@ -1,7 +1,7 @@
 // Statistics: what one player, or one team, has done in this game. 41 counters, and tables that break some of them down
 // by weapon, class or stance. The server keeps a record in every player slot and for every team; the score rules
 // (scoring.h) write them, score boards and reports read them.
-// The game itself does not call stats_SetCounter.
+// The game itself does not call stats_Clear, stats_Accumulate and stats_SetCounter.
 #pragma once
 #include <array>
 #include <cstdint>
@@ -85,8 +85,10 @@ struct PlayerStats {
 void stats_Init(PlayerStats* stats);    // when a slot is filled
 void stats_Reset(PlayerStats* stats);   // at mission start, and when a player changes team
 void stats_Free(PlayerStats* stats);
+void stats_Clear(PlayerStats* stats);   // the same
 
 int stats_AddEvent(PlayerStats* stats, int event, int value = 0, int a = 0, int b = 0);   // always 0
+void stats_Accumulate(PlayerStats* sum, const PlayerStats* stats);                        // the counters only
 
 int stats_GetCounter(const PlayerStats* stats, int counter);                         // 0 for an unknown one
 bool stats_SetCounter(PlayerStats* stats, int counter, int value);                   // false for an unknown one

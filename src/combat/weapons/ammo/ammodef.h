@@ -108,6 +108,7 @@ struct AmmoDef {
     Fixed kz_minradius = 0, kz_maxradius = 0;
     Angle kz_pieslice = INT32_MAX;   // half the opening
     int kz_physics = 0, secondary_anim = 0;
+    int fragments = 0;   // splinters that its blast throws, of the ammunition "FRAGMENT"
     int recoil[3] = {24, 24, 24};
 
     // --- looks

@@ -103,6 +103,7 @@ static constexpr IntWord INT_WORDS[] = {
     {"penetration_impact", &AmmoDef::penetration_impact},
     {"penetration_kz", &AmmoDef::penetration_kz},
     {"spread_count", &AmmoDef::spread_count},
+    {"fragments", &AmmoDef::fragments},
     {"dopplerdiv", &AmmoDef::doppler_div, ReadByte},
     {"tracerRate", &AmmoDef::tracer_rate, ReadByte},
     {"secondary_anim", &AmmoDef::secondary_anim, ReadByte},

@@ -17,7 +17,7 @@ uint32_t ammo_ComputeDefCrc(int index) {
         a.radar_det_range);
     put(a.min_damage, a.max_damage, a.penetration_impact, a.penetration_kz, a.armor_density[0], a.armor_density[1],
         a.armor_density[2], a.kz_type, a.kz_damage, a.kz_minradius, a.kz_maxradius, a.kz_pieslice, a.kz_physics,
-        a.secondary_anim, a.recoil[0], a.recoil[1], a.recoil[2]);
+        a.secondary_anim, a.fragments, a.recoil[0], a.recoil[1], a.recoil[2]);
     put(a.tracer_colour_friend, a.tracer_colour_foe, a.tracer_rate, a.scorch_id, a.scar_type, a.launch_light,
         a.launch_light_colour, a.move_light_radius, a.impact_light_radius, a.move_light_colour, a.impact_light_colour,
         a.impact_light_ticks, a.whiz_range, a.doppler_div);

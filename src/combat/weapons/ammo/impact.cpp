@@ -56,5 +56,5 @@ void ammo_Scorch(const AmmoDef& ammo, FixedVec at) {
     if (grenade)
         polytrn_AddScorchSized(at.x, at.y, ammo.scorch_id, GRENADE_SCORCH);
     else
-        polytrn_AddScorch(at.x, at.y, ammo.scorch_id);
+        polytrn_AddScorchStub(at.x, at.y, ammo.scorch_id);
 }

@@ -81,8 +81,10 @@ void charattr_Free() {
     disabled = {};
 }
 
+bool charattr_AttributesEnabled() { return !disabled[CHAR_ATTRIBUTES]; }
 bool charattr_HasAttribute(int characterClass, uint32_t attributes) {
-    return IsOpen(characterClass, CHAR_ATTRIBUTES) && Get(characterClass).attributes & attributes;
+    const CharAttrClass& c = Get(characterClass);
+    return charattr_AttributesEnabled() && c.number && c.attributes & attributes;
 }
 
 bool charattr_GetValue(int characterClass, int entry, float* out) {
@@ -106,6 +108,17 @@ bool charattr_GetIntValue(int characterClass, int entry, int* out) {
 int charattr_GetCamouflage(int characterClass, int kind) {
     bool known = IsInt(kind) && kind != CHAR_RUN_MODIFIER && Get(characterClass).number;
     return known ? Get(characterClass).numbers[static_cast<size_t>(kind)] : 0;
+}
+
+bool charattr_SetValue(int characterClass, int entry, float value) {
+    if (!IsOpen(characterClass, entry)) return false;
+    if (entry == CHAR_ATTRIBUTES)
+        Get(characterClass).attributes = static_cast<uint32_t>(static_cast<int64_t>(value));
+    else if (IsFloat(entry))
+        Get(characterClass).reals[static_cast<size_t>(entry)] = value;
+    else
+        return false;
+    return true;
 }
 
 void charattr_EnableValue(int entry, bool enabled) {

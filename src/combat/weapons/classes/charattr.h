@@ -1,6 +1,7 @@
 // Character classes: how well each kind of soldier hides, aims, reloads and bears wounds. Read once, at program start,
 // from the sections CHARACTER1, CHARACTER2 ... of "charattr.def". A server can switch single values off for everybody;
 // both ends compare a checksum of each class.
+// The game itself does not call charattr_SetValue.
 #pragma once
 #include "core/math/fixed.h"
 #include <cstdint>
@@ -38,11 +39,13 @@ enum CharAttribute : uint32_t {
 };
 
 bool charattr_Load();
-void charattr_Free();                                                  // no classes, and nothing switched off
+void charattr_Free();   // no classes, and nothing switched off
+bool charattr_AttributesEnabled();
 bool charattr_HasAttribute(int characterClass, uint32_t attributes);   // any of them
 bool charattr_GetValue(int characterClass, int entry, float* out);     // false: switched off, or no such class
 bool charattr_GetIntValue(int characterClass, int entry, int* out);
-int charattr_GetCamouflage(int characterClass, int kind);   // one of the three entries; never switched off
+int charattr_GetCamouflage(int characterClass, int kind);             // one of the three entries; never switched off
+bool charattr_SetValue(int characterClass, int entry, float value);   // false also for camouflage and the run
 void charattr_EnableValue(int entry, bool enabled);
 // Before a single-player game: each of game_Start.character_switches takes one entry away from all classes.
 inline constexpr CharEntry CHARACTER_OPTIONS[] = {CHAR_ATTRIBUTES, CHAR_RECOIL_MUTE, CHAR_XHAIR_MUTE, CHAR_SCOPE_MUTE};

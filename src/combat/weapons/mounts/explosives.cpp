@@ -20,7 +20,8 @@ void wpn_FindNamedAmmo() {
                      .AV_Mine = ammo_FindByName("AV_Mine"),
                      .AV_Minekillzone = ammo_FindByName("AV_Minekillzone"),
                      .kz_OrganicBlast = ammo_FindByName("kz_OrganicBlast"),
-                     .kz_MItemBlast = ammo_FindByName("kz_MItemBlast")};
+                     .kz_MItemBlast = ammo_FindByName("kz_MItemBlast"),
+                     .fragment = ammo_FindByName("FRAGMENT")};
 }
 
 void wpn_PlaceThrownObject(DCB* destination, Round* round) {

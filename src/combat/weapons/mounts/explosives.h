@@ -13,6 +13,7 @@ struct NamedAmmo {
     int claymore = 0, claymoreshrapnel = 0, claymorekillzone = 0;
     int AV_Mine = 0, AV_Minekillzone = 0;
     int kz_OrganicBlast = 0, kz_MItemBlast = 0;
+    int fragment = 0;
 };
 extern NamedAmmo wpn_NamedAmmo;
 void wpn_FindNamedAmmo();   // by wpn_ResolveMissionRefs

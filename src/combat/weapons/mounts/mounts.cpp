@@ -232,6 +232,15 @@ void wpn_GetMountedViewPose(FixedPose* out, const PersonDcb* gunner) {
     wpn_GetUserpointPose(out, /*direction=*/nullptr, gun, gun->model, gun->view_point);
 }
 
+int wpn_GetOccupantGunIndex(const PersonDcb* occupant) {
+    VehicleDcb* gun = dcb_AsVehicle(occupant->mounted_on);
+    if (!gun) return 0;
+    if (gun->gun_index != -1) return gun->gun_index;
+    const ItemDef* item = gun->parent ? gun->parent->item : gun->item;
+    if (!item || !(item->attrib2 & ITEM2_HAS_TURRET) || gun->gun_seat >= SEATS) return 0;
+    return gun->gun_index = item->seat_guns[gun->gun_seat];
+}
+
 // The guns of a vehicle
 
 // A copy: removing a member changes the set.

@@ -1,6 +1,7 @@
 // Mounted guns: how a person takes the controls of a gun that stands on the ground or on a vehicle, turns it and leaves
 // it. The gun follows the operator's view, within its limits; its model turns by the registers VEHICLE_GUNYAW and
 // VEHICLE_GUNPITCH, and its userpoints say where they stand ("UseGun") and where their eyes are ("CAMERA").
+// The game itself does not call wpn_GetOccupantGunIndex.
 #pragma once
 #include "core/math/fixed.h"
 
@@ -27,6 +28,7 @@ bool wpn_ClampAim(Angle* angle, Angle upper, Angle lower);                // tru
 void wpn_OperateGun(PersonDcb* gunner);   // every tick, in place of their walk: turns the gun, and them with it
 void wpn_PlaceOperatorAtGun(PersonDcb* gunner, VehicleDcb* gun);
 void wpn_GetMountedViewPose(FixedPose* out, const PersonDcb* gunner);
+int wpn_GetOccupantGunIndex(const PersonDcb* occupant);   // the number that the vehicle's item gives the gun of a seat
 
 // The guns of a vehicle share its object set.
 void wpn_RemoveFromArmoryGroup(DCB* object);    // its guns go with it

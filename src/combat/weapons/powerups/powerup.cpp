@@ -89,7 +89,7 @@ void powerup_BindAll() {
 
 static void Hide(DCB* object) {
     object->model = nullptr;
-    ptl_StopEffect(object->powerup.idle_effect);
+    ptl_KillEffect(object->powerup.idle_effect);
     object->powerup.idle_effect = {};
     attach_FreeLights(object);
 }

@@ -39,9 +39,13 @@ void wpn_InitVehicleGun(WeaponSlot* state, DCB* object) {
     wpn_TakeInHand(object, state);
 }
 
+int wpn_GunGetCarried(const DCB* object) { return OwnState(object) ? OwnState(object)->carried : 0; }
+int wpn_GunGetLoaded(const DCB* object) { return OwnState(object) ? OwnState(object)->loaded : 0; }
+
 bool wpn_GunIsFull(const DCB* object) {
     const WeaponSlot* state = OwnState(object);
-    return state && state->weapon && state->carried + state->loaded >= state->weapon->startrounds;
+    bool armed = state && state->weapon;
+    return armed && wpn_GunGetCarried(object) + wpn_GunGetLoaded(object) >= state->weapon->startrounds;
 }
 
 int wpn_GunTakeCarried(int rounds, WeaponSlot* state) {

@@ -9,7 +9,10 @@ bool wpn_CarriesGun(const DCB* object);                     // its item has "EWe
 WeaponSlot* wpn_GetVehicleWeaponState(const DCB* object);   // null: it carries no gun
 void wpn_InitVehicleGun(WeaponSlot* state, DCB* object);    // with the weapon that its item names, fully loaded
 
-bool wpn_GunIsFull(const DCB* object);   // its own one
+// The rounds of an object's own gun; 0 without an object or an item.
+int wpn_GunGetCarried(const DCB* object);
+int wpn_GunGetLoaded(const DCB* object);
+bool wpn_GunIsFull(const DCB* object);
 
 // These return the carried rounds. The last two fill the clip first, up to the weapon's startrounds in all; a weapon
 // without a clip or a limit gives -1 and stays as it is.

@@ -42,6 +42,11 @@ int wpn_GetPlayerAmmo(int ammoClass, const DCB* owner) {
     return pools && IsClass(ammoClass) ? pools->carried[static_cast<size_t>(ammoClass)] : 0;
 }
 
+int wpn_TakePlayerAmmo(int rounds, int ammoClass, const DCB* owner) {
+    int now = wpn_GetPlayerAmmo(ammoClass, owner);
+    return now <= 0 ? now : wpn_PoolsOf(owner)->carried[static_cast<size_t>(ammoClass)] = std::max(now - rounds, 0);
+}
+
 // The stored amount, which the option of unlimited ammunition hides.
 static int StoredAmmo(int ammoClass, const DCB* owner) {
     if (!IsClass(ammoClass)) return 0;

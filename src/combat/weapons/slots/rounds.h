@@ -2,6 +2,7 @@
 // share a clip there, the others have their own in their slot. Computer soldiers have only the clip of their weapon,
 // and never run out. Who operates a gun has the gun's rounds (guns.h), and a driver without one has none.
 // -1 carried rounds are without limit, and every question here takes them as enough.
+// The game itself does not call wpn_TakePlayerAmmo.
 #pragma once
 #include "combat/weapons/defs/weapondef.h"
 
@@ -27,6 +28,7 @@ int wpn_SetSlotAmmo(const WeaponSlot* slot, DCB* owner, int rounds);   // of its
 
 // A player's pool as it is stored, whatever they sit in and whatever the options say.
 int wpn_GetPlayerAmmo(int ammoClass, const DCB* owner);
+int wpn_TakePlayerAmmo(int rounds, int ammoClass, const DCB* owner);   // what is left
 
 // A shared clip. Unknown clip classes hold nothing.
 int wpn_GetClipRounds(int clipClass, const DCB* owner);

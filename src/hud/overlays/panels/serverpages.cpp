@@ -4,6 +4,7 @@
 #include "hud/overlays/panels/panels.h"
 #include "net/client/players.h"
 #include "net/client/talk/debuglist.h"
+#include "render/screen/tints.h"
 #include <algorithm>
 
 static constexpr int LEFT = 32, LIST_LEFT = 512, TOP = 100, STEP = 16;
@@ -32,10 +33,12 @@ static std::string TeamName(int team) {
     return team < std::ssize(NAMES) ? NAMES[team] : text_Format("<%i>", team);
 }
 
-// Over the HUD's texts.
+// Darkens the HUD's texts and the picture below a list.
 static void DrawPlate(int left, int lines) {
     constexpr int MARGIN = 12, WIDTH = 200;
-    text_DrawStdBox({left - MARGIN, TOP - MARGIN, left + WIDTH, TOP + lines * STEP + MARGIN});
+    constexpr uint32_t SHADE = 0xFF303030;
+    ScreenRect r = hud_ToPixels(ScreenRect{left - MARGIN, TOP - MARGIN, left + WIDTH, TOP + lines * STEP + MARGIN});
+    render_DrawScreenQuad(r.left, r.top, r.right, r.bottom, SHADE);
 }
 
 static void DrawStatistics(const StatisticsMessage& page) {

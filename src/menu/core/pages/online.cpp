@@ -139,6 +139,7 @@ void _GameMenu::OnPageRead(std::string_view address, const PageBlocks& page) {
 
     if (!page.template_file.empty()) {
         mnu_Log("WL3 DATA:" + text_Printable(page.template_file) + "\n");
+        web_.template_address = page.template_file;
         auto received = [this, page, origin](std::string_view from, const std::string* text) {
             if (!text) return NotifyListeners(MENU_PAGE_FAILED, {});
             ApplyPageBlocks(from, *text, page, OwnerOf(from, origin));
@@ -182,6 +183,8 @@ std::optional<std::string> _GameMenu::GetCookie(std::string_view name, const Pag
     if (reader.is_download && reader.site.empty()) return std::nullopt;
     return web_GetCookie(reader.site, name);
 }
+
+std::vector<MenuVariable> _GameMenu::GetCookies(std::string_view pattern) const { return web_GetCookies({}, pattern); }
 
 void _GameMenu::SetCookie(std::string_view name, std::string_view value) { web_SetCookie(name, value); }
 

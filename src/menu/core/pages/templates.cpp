@@ -110,6 +110,16 @@ void _GameMenu::PlaceFragment(const MarkupTree& tree, std::string_view screen, s
     NotifyListeners(MENU_WINDOW_CHANGED, {built->AsEvent(), screen, {}, /*added=*/true});
 }
 
+void _GameMenu::LoadPageText(std::string_view text, std::string_view screen, std::string_view parent) {
+    constexpr std::string_view SOURCE = "a menu fragment";
+    MarkupTree tree;
+    {
+        PageBuild build(SOURCE, PAGE_LOCAL);
+        if (!ParsePage(std::string(text), TEMPLATE_MOST_BYTES, &tree)) return;
+    }
+    PlaceFragment(tree, screen, parent, SOURCE, PAGE_LOCAL, /*line=*/1);
+}
+
 // ---- Blocks ----
 
 // The body is parsed before the old window goes, so that a malformed one leaves it there. No build may be under way

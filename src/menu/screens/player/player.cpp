@@ -112,7 +112,7 @@ static void playerinfo_FillNationalities() {
         "NATIONALITY", AVATAR_ROWS, &Side()->nationality,
         [](int row) {
             const AvatarRow* nation = avatar_Table.GetDivision(row);
-            return nation && (nation->side != 0) == (editedSide != 0) ? avatar_Table.GetDivisionName(row) : nullptr;
+            return nation && (nation->side != 0) == (editedSide != 0) ? nation->name.c_str() : nullptr;
         },
         [](int row) { return avatar_Table.IsDivisionEnabled(row); });
 }

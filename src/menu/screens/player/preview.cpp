@@ -32,7 +32,7 @@ static struct {
 } preview;
 
 static void Play(int side, const BoneAnimation* animation) {
-    if (animation) bone_StartAnimation(&preview.poses[side].current, animation, PLAY_DEFAULTS, 0);
+    if (animation) bone_StartAnimation(&preview.poses[side], &preview.poses[side].current, animation, PLAY_DEFAULTS, 0);
 }
 
 static void playerinfo_PickIdleAnimation(int side) {

@@ -30,7 +30,7 @@ static std::string CutFrom(std::string_view* rest, char first) {
 
 WebUrl web_SplitUrl(std::string_view address) {
     WebUrl url;
-    address = address.substr(0, address.find('#'));
+    url.fragment = CutFrom(&address, '#');
     const auto schemeEnd = std::find_if_not(address.begin(), address.end(), IsSchemeCharacter);
     if (schemeEnd != address.end() && *schemeEnd == ':') {
         url.scheme.assign(address.begin(), schemeEnd);

@@ -4,10 +4,9 @@
 #include <string>
 #include <string_view>
 
-// "http://host:port/path;parameters?query#fragment". The last two keep their first character; the fragment is for
-// browsers, and no server is asked for it.
+// "http://host:port/path;parameters?query#fragment". The last three keep their first character.
 struct WebUrl {
-    std::string scheme, host, port, path, parameters, query;
+    std::string scheme, host, port, path, parameters, query, fragment;
 
     bool IsRelative() const { return !path.starts_with('/'); }
 };

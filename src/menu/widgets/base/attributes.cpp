@@ -157,6 +157,7 @@ void _Window::ReadFont(const MarkupNode& element) {
         for (int state = 0; state < WINDOW_STATES; ++state) {
             const std::string name = STATE_NAMES[state];
             if (mnu_Is(child, name + "_FG")) font.colors.foreground[state] = mnu_Color(child);
+            if (mnu_Is(child, name + "_BG")) font.colors.background[state] = mnu_Color(child);
         }
     }
 }
@@ -190,6 +191,7 @@ bool _Window::ReadSetting(const MarkupNode& setting, MenuSize* largestImage) {
     if (mnu_Is(setting, "TEXT_RSRC") && MayOpenFile(mnu_Text(setting))) text_resource_ = mnu_Text(setting);
     if (mnu_Is(setting, "CURSOR")) ReadCursor(setting);
     if (mnu_Is(setting, "HOTKEY")) ReadHotKey(setting);
+    if (mnu_Is(setting, "PRIVATE_DATA")) private_data_ = mnu_Text(setting);
     if (mnu_Is(setting, "ACTION")) ReadAction(setting);
     return true;
 }

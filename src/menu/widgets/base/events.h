@@ -82,6 +82,7 @@ struct MouseEventData : WindowEvent {
 struct KeyEventData : WindowEvent {
     int key = 0;   // a key code, or the character
     int repeat = 1;
+    uint32_t scan_and_flags = 0;   // for handlers; those of the game need none
 };
 
 struct ScrollEvent : WindowEvent {
@@ -90,6 +91,7 @@ struct ScrollEvent : WindowEvent {
 
 struct ListItemEvent : WindowEvent {
     int index = 0;
+    WindowState state = STATE_DEFAULT;
     int value = 0;
 };
 
@@ -109,17 +111,21 @@ struct GopherEvent : WindowEvent {
 
 using WindowCallback = void (*)(MenuEvent event, const WindowEvent& data, int key);
 
-// Sent to every window of the active screen; the server browser's windows act on them. What an ACTION has caused comes
-// with it.
+// Sent to every window of the active screen; the server browser's windows act on them.
 enum MenuBroadcast {
     BROADCAST_LIST_REFRESHED = 1,   // this and the others to 7: the global server list
     BROADCAST_PING_RESULTS = 2,
-    BROADCAST_JOIN = 3,            // its action's text is the address, in which the server's id replaces "@RID@"
+    BROADCAST_JOIN = 3,            // action: its text is the address, in which the server's id replaces "@RID@"
     BROADCAST_SERVERS_ADDED = 6,   // or the list is whole
     BROADCAST_SERVERS_GONE = 7,
     BROADCAST_LAN_LIST_CHANGED = 8,
     BROADCAST_LAN_JOIN = 9,
     BROADCAST_LAN_SEARCH = 10,
+};
+
+struct BroadcastData {
+    _GameMenu* menu = nullptr;   // the sender
+    const WindowAction* action = nullptr;
 };
 
 enum ListenerEvent {

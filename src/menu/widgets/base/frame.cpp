@@ -15,6 +15,7 @@ void WindowFrame::Read(const MarkupNode& element, const _Window& owner) {
             return owner.LoadImage(mnu_Text(child), drawFlags, ONE_FRAME, IMAGE_AS_MATERIAL);
         };
         if (mnu_Is(child, "BRUSH")) brush = load(DRAW_BLENDED);
+        if (mnu_Is(child, "MONOGRAM")) monogram = load(DRAW_STANDARD);
         if (!mnu_Is(child, "STENCIL")) continue;
         stencil = load(0);
         cell_size = mnu_AttributeNumber(child, "SIZE", cell_size);

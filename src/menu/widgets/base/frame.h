@@ -11,9 +11,9 @@ class _Window;
 struct MarkupNode;
 
 struct WindowFrame {
-    int stencil = 0, brush = 0;        // images
-    int cell_size = 0;                 // pixels of the stencil, grid units on the screen
-    float inset_x = 12, inset_y = 8;   // how far the border reaches into the window
+    int stencil = 0, brush = 0, monogram = 0;   // images; the monogram is drawn nowhere
+    int cell_size = 0;                          // pixels of the stencil, grid units on the screen
+    float inset_x = 12, inset_y = 8;            // how far the border reaches into the window
     bool ready = false;
     int border_material = 0, fill_material = 0;
 

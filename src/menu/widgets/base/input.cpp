@@ -84,8 +84,8 @@ void _Window::OnCommand(const _Window& source, MenuEvent event, const WindowEven
     PassToParent(source, event, data);
 }
 
-void _Window::OnEvent(MenuBroadcast event, const WindowAction* action) {
-    for (size_t i = 0; i < children_.size(); ++i) children_[i]->OnEvent(event, action);
+void _Window::OnEvent(MenuBroadcast event, const BroadcastData& data) {
+    for (size_t i = 0; i < children_.size(); ++i) children_[i]->OnEvent(event, data);
 }
 
 // ---- Input ----

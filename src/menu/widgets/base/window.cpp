@@ -218,15 +218,31 @@ void _Window::ForgetPresses() {
     for (_Window* child : children_) child->ForgetPresses();
 }
 
+template <typename Change> static void ChangeStates(WindowAppearance* appearance, uint32_t stateBits, Change change) {
+    for (int state = 0; state < WINDOW_STATES; ++state) {
+        if (!(stateBits & (1u << state))) continue;
+        appearance->states[state].present = true;
+        change(appearance->states[state]);
+    }
+}
+
+void _Window::SetStateColors(uint32_t color, uint32_t stateBits) {
+    ChangeStates(&appearance_, stateBits, [&](AppearanceState& state) {
+        state.kinds = APPEAR_COLOR;
+        state.fill_color = color;
+    });
+}
+
+void _Window::SetStateCustom(uint32_t stateBits) {
+    ChangeStates(&appearance_, stateBits, [](AppearanceState& state) { state.kinds = APPEAR_CUSTOM; });
+}
+
 int _Window::SetStateImages(std::string_view name, uint32_t stateBits, uint32_t drawFlags) {
     const int image = LoadImage(name, drawFlags);
-    for (int i = 0; i < WINDOW_STATES; ++i) {
-        if (!(stateBits & (1u << i))) continue;
-        AppearanceState& state = appearance_.states[i];
-        state.present = true;
+    ChangeStates(&appearance_, stateBits, [&](AppearanceState& state) {
         state.kinds |= APPEAR_IMAGE;
         state.image = image;
-    }
+    });
     return image ? MENU_OK : MENU_FAILED;
 }
 

@@ -4,7 +4,8 @@
 // Input comes as events, at once. Clicks come from Update, which follows the pointer once a tick. Every event that a
 // window fires goes first through OnCommand, its own and then each ancestor's, and then to its handlers.
 // A handler may remove any window: that is unlinked at once and freed after the update.
-// The game itself does not call GetState.
+// The game itself does not call SetOwned, GetState, SetStateColors, SetStateCustom, CopyAppearance, GetPrivateData and
+// SetPrivateData.
 #pragma once
 #include "menu/cache/fonts.h"
 #include "menu/cache/images.h"
@@ -124,6 +125,7 @@ public:
     _Window* GetParent() const { return parent_; }
     const std::vector<_Window*>& GetChildren() const { return children_; }
     bool IsOwned() const { return owned_; }
+    void SetOwned(bool owned) { owned_ = owned; }
 
     void SetMenu(_GameMenu* menu);   // these two on the whole tree
     void SetScale(MenuScale scale);
@@ -165,7 +167,10 @@ public:
     virtual void ForgetPresses();   // of the tree: a press that began before it was put away must not end as a click
 
     // State bits: 1 << WindowState.
+    void SetStateColors(uint32_t color, uint32_t stateBits);
+    void SetStateCustom(uint32_t stateBits);
     int SetStateImages(std::string_view name, uint32_t stateBits, uint32_t drawFlags = DRAW_STANDARD_TRANSPARENT);
+    void CopyAppearance(const WindowAppearance& appearance) { appearance_ = appearance; }
     WindowAppearance& GetAppearance() { return appearance_; }
     void SetStateSounds(const WindowSounds& sounds) { sounds_ = sounds; }
     const WindowSounds& GetStateSounds() const { return sounds_; }
@@ -177,6 +182,8 @@ public:
     virtual const char* GetValue() const { return nullptr; }
     virtual void CollectFormData(FormData* form) const;   // of the tree
     virtual void LeaveGroup(int /*group*/) {}             // a sibling of that radio group was pressed
+    const std::string& GetPrivateData() const { return private_data_; }
+    void SetPrivateData(std::string_view text) { private_data_ = text; }
 
     // ---- Events ----
 
@@ -199,7 +206,7 @@ public:
     void FirePressed() { FireEvent(EVENT_PRESSED, AsEvent()); }
     // An event of the window or of a descendant. Runs the ACTIONs of its own press, and passes all on to the parent.
     virtual void OnCommand(const _Window& source, MenuEvent event, const WindowEvent& data);
-    virtual void OnEvent(MenuBroadcast event, const WindowAction* action);
+    virtual void OnEvent(MenuBroadcast event, const BroadcastData& data);
 
     void SetFocus() { mnu_Windows.focus = this; }
     void SetCapture() { mnu_Windows.capture = this; }
@@ -273,7 +280,7 @@ private:
     _Window* parent_ = nullptr;
     std::vector<_Window*> children_;   // in drawing order
     _GameMenu* menu_ = nullptr;
-    std::string screen_name_, text_resource_;
+    std::string screen_name_, text_resource_, private_data_;
     WindowSounds sounds_;
     SoundState sound_state_ = SOUND_NONE;
     WindowFrame frame_;

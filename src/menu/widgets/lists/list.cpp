@@ -93,12 +93,21 @@ std::string_view _ListWnd::GetItemText(int index) const {
     return ItemAt(index) ? std::string_view(ItemAt(index)->text) : "";
 }
 
+const ListItemData* _ListWnd::GetItemData(int index) const { return ItemAt(index) ? &ItemAt(index)->data : nullptr; }
 int _ListWnd::GetItemValue(int index) const { return ItemAt(index) ? ItemAt(index)->data.value : 0; }
 bool _ListWnd::IsItemShown(int index) const { return ItemAt(index) && ItemAt(index)->IsShown(); }
 bool _ListWnd::IsItemEnabled(int index) const { return IsItemShown(index) && ItemAt(index)->state != STATE_DISABLED; }
 
 void _ListWnd::SetItemText(int index, std::string_view text) {
     if (ListItem* item = ItemAt(index)) item->text = text;
+}
+
+void _ListWnd::SetItemValue(int index, int value) {
+    if (ListItem* item = ItemAt(index)) item->data.value = value;
+}
+
+void _ListWnd::SetItemData(int index, const ListItemData& data) {
+    if (ListItem* item = ItemAt(index)) item->data = data;
 }
 
 void _ListWnd::ShowItem(int index, bool shown) {
@@ -250,7 +259,7 @@ void _ListWnd::PressItem(MenuEvent event, MenuPoint at) {
     if (!multi_select_) ClearSelection();
     item->state = IsSelected(*item) ? STATE_DEFAULT : STATE_SELECTED;
     FireEvent(event == EVENT_LEFT_DOUBLE ? EVENT_ITEM_ACTIVATED : EVENT_ITEM_SELECTED,
-              ListItemEvent{AsEvent(), index, item->data.value});
+              ListItemEvent{AsEvent(), index, item->state, item->data.value});
 }
 
 void _ListWnd::OnCommand(const _Window& source, MenuEvent event, const WindowEvent& data) {

@@ -1,6 +1,7 @@
 // _ListWnd (TYPE LIST): a column of texts with values, a selection and a scroll bar.
 // A press fires EVENT_PRESSED and then, on an item, EVENT_ITEM_SELECTED; the release fires EVENT_PRESSED again.
 // Indexes count hidden items too. A bad index does nothing and gives 0.
+// The game itself does not call GetItemData, SetItemValue, SetItemData and SelectItemByData.
 #pragma once
 #include "menu/widgets/buttons/radio.h"
 #include "menu/widgets/lists/scroll.h"
@@ -44,7 +45,10 @@ public:
     int GetItemCount() const { return static_cast<int>(items_.size()); }
     std::string_view GetItemText(int index) const;
     int GetItemValue(int index) const;
+    const ListItemData* GetItemData(int index) const;
     void SetItemText(int index, std::string_view text);
+    void SetItemValue(int index, int value);
+    void SetItemData(int index, const ListItemData& data);
     void ShowItem(int index, bool shown);
     bool IsItemShown(int index) const;
     void EnableItem(int index, bool enabled);

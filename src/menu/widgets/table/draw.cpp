@@ -114,7 +114,9 @@ void _TableWnd::DrawRow(int row, MenuPoint* pen) {
             DrawCellIn(row, column, CELL_APPEARANCE | CELL_CONTENT, rect);
             continue;
         }
-        FireEvent(EVENT_CELL_DRAW, TableDrawEvent{AsEvent(), row, column, scale_.ToScreen(ToScreenRect(rect))});
+        FireEvent(EVENT_CELL_DRAW,
+                  TableDrawEvent{AsEvent(), row, column, header ? STATE_DEFAULT : rows_[row].state,
+                                 header ? 0 : GetCell(row, column)->value, scale_.ToScreen(ToScreenRect(rect))});
     }
     *pen = {rect_.left, pen->y + (header ? HeaderHeight() : row_height_)};
 }

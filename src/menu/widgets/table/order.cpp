@@ -9,6 +9,10 @@
 
 int _TableWnd::KeyCount() const { return std::min(GetColumnCount(), TABLE_SORT_KEYS); }
 
+void _TableWnd::SetSortAscending(int column, bool ascending) {
+    if (HasColumn(column)) columns_[column].ascending = ascending;
+}
+
 // What is no number comes after all numbers.
 static int NumberOf(std::string_view text) {
     std::string_view digits = text.substr(text.starts_with('-') ? 1 : 0);

@@ -232,7 +232,9 @@ int _TableWnd::HitTest(MenuPoint absolute, int* row, int* column) const {
 // ---- The mouse ----
 
 void _TableWnd::FireCellEvent(int row, int column, MenuEvent mouseEvent) {
-    FireEvent(EVENT_CELL, TableCellEvent{AsEvent(), row, column, mouseEvent});
+    const TableCellData* data = GetCell(row, column);
+    WindowState state = HasRow(row) ? rows_[row].state : STATE_DEFAULT;
+    FireEvent(EVENT_CELL, TableCellEvent{AsEvent(), row, column, state, data ? data->value : 0, mouseEvent});
 }
 
 void _TableWnd::OnLeftPress(MenuEvent event, MenuPoint at) {
@@ -245,7 +247,7 @@ void _TableWnd::OnLeftPress(MenuEvent event, MenuPoint at) {
     }
     SelectRow(row, /*on=*/!(multi_select_ && IsRowSelected(row)));
     FireEvent(event == EVENT_LEFT_DOUBLE ? EVENT_ITEM_ACTIVATED : EVENT_ITEM_SELECTED,
-              ListItemEvent{AsEvent(), row, GetRowData(row)});
+              ListItemEvent{AsEvent(), row, rows_[row].state, GetRowData(row)});
     if (HasRow(row)) FireCellEvent(row, column, event);   // a handler may have deleted it
 }
 

@@ -4,7 +4,7 @@
 // A bad row or column changes nothing and gives MENU_FAILED, 0 or null.
 //
 // table.cpp has rows, layout and mouse; order.cpp sorting and filters; markup.cpp reads the page; draw.cpp draws.
-// The game itself does not call GetVisibleRowCount.
+// The game itself does not call SetRowData, SetSortAscending and GetVisibleRowCount.
 #pragma once
 #include "menu/widgets/lists/list.h"
 #include <array>
@@ -14,11 +14,15 @@ inline constexpr int TABLE_END = -1, TABLE_ALL = -1, TABLE_HEADER = -1, TABLE_NO
 
 struct TableCellEvent : WindowEvent {
     int row = TABLE_HEADER, column = TABLE_NONE;
+    WindowState state = STATE_DEFAULT;
+    int value = 0;
     MenuEvent mouse_event = EVENT_MOUSE_MOVE;
 };
 
 struct TableDrawEvent : WindowEvent {
     int row = TABLE_HEADER, column = 0;
+    WindowState state = STATE_DEFAULT;
+    int value = 0;
     MenuRect pixels;
 };
 
@@ -105,6 +109,7 @@ public:
     std::string_view GetCellText(int row, int column) const;
     int SetCellData(int row, int column, int value);
     const TableCellData* GetCell(int row, int column) const;
+    int SetRowData(int row, int value) { return SetCellData(row, 0, value); }
     int GetRowData(int row) const;
 
     void SetRowColor(int row, bool on, uint32_t color);   // or TABLE_ALL
@@ -119,6 +124,7 @@ public:
     bool IsRowSelected(int row) const { return HasRow(row) && rows_[row].state == STATE_SELECTED; }
     int CountSelectedRows() const;
 
+    void SetSortAscending(int column, bool ascending);
     // The column becomes the first key, before those that there were. TABLE_NONE: by the keys as they are.
     void Sort(int column, int second = TABLE_NONE, int third = TABLE_NONE);
     void AddTextFilter(std::string_view pattern, int column);   // as web_WildcardMatch takes it

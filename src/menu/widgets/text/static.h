@@ -1,5 +1,6 @@
 // _StaticWnd (TYPE STATIC): one text, on one line or wrapped. A label, a value that a screen writes, or a hidden field
 // of a form. "{hot}" before a letter underlines it and makes it a hot key.
+// The game itself does not call SetAlignment and SetWrap.
 #pragma once
 #include "menu/widgets/base/window.h"
 
@@ -17,6 +18,8 @@ public:
     virtual void ClearText() { text_.clear(); }
     virtual const std::string& GetText() const { return text_; }
     virtual int GetInt() const;
+    void SetAlignment(const MenuAlignment& alignment) { alignment_ = alignment; }
+    void SetWrap(bool wrap) { wrap_ = wrap; }
     void SizeToText();   // where the page gives it no size
 
 protected:

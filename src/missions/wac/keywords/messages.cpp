@@ -52,19 +52,22 @@ static int32_t TicksOf(const AudioSample& sample) {
 }
 
 // Clients are told the name, too, so it must be a bare one.
-static bool Speak(std::string_view fileName, DCB* speaker, Fixed range = 0) {
+static bool Speak(std::string_view fileName, DCB* speaker, DCB* listener, Fixed range) {
     if (!file_IsBareName(fileName)) return false;
-    const AudioSample* sample = radio_PlayOwnFile(fileName, speaker, range);
+    const AudioSample* sample = radio_PlayOwnFile(fileName, speaker, listener, range);
     wac_Values.wave_end = sample ? game_WorldTicks + TicksOf(*sample) : 0;
     return sample;
 }
 
-int32_t wac_PlayWave(std::string_view fileName) { return !player_Local || !Speak(fileName, player_Local); }
-bool wac_Speak(DCB* speaker, std::string_view fileName, Fixed range) {
-    return speaker && speaker->item && Speak(fileName, speaker, range);
+int32_t wac_PlayWave(std::string_view fileName) {
+    return !player_Local || !Speak(fileName, player_Local, /*listener=*/nullptr, /*range=*/0);
 }
-// All hear it, whoever it is meant for.
-int32_t wac_SpeakTo(DCB*, std::string_view fileName) { return Speak(fileName, player_Local); }
+bool wac_Speak(DCB* speaker, std::string_view fileName, Fixed range) {
+    return speaker && speaker->item && Speak(fileName, speaker, speaker, range);
+}
+int32_t wac_SpeakTo(DCB* listener, std::string_view fileName) {
+    return Speak(fileName, player_Local, listener, /*range=*/0);
+}
 bool wac_IsWaveOver() { return game_WorldTicks >= wac_Values.wave_end; }
 
 // --- The end

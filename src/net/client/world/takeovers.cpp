@@ -98,3 +98,10 @@ TakeoverStatus* takeover_FindNearest(FixedVec position, int filters) {
     }
     return nearest;
 }
+
+Fixed takeover_NearestDepth(FixedVec position, int filters) {
+    const TakeoverStatus* row = takeover_FindNearest(position, filters);
+    if (!row) return 0;
+    int64_t radius = AreaRadius(row->object), distance = math_Distance2D(position, row->object->pose.position);
+    return distance < radius ? static_cast<Fixed>((radius - distance) * FIXED_ONE / radius) : 0;
+}

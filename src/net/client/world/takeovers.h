@@ -1,6 +1,7 @@
 // Takeover status, the clients' half of takeovers: how far each capture has come, so that HUD and map can draw it.
 // Owns one row for each object that the server has reported, 128 at most. Between two reports the meters run on by
 // themselves: takeover_TickStatus, every client tick. All values are in ticks.
+// The game itself does not call takeover_NearestDepth.
 #pragma once
 #include "core/math/fixed.h"
 #include <span>
@@ -22,7 +23,7 @@ struct TakeoverStatus {
     bool hold_running = false;
 };
 
-// Which rows the search looks at.
+// Which rows the two searches look at.
 enum TakeoverFilter : int {
     TAKEOVER_CHANGING = 0x1,
     TAKEOVER_INSIDE = 0x2,   // the position lies in the object's area
@@ -37,3 +38,4 @@ void takeover_TickStatus();
 
 TakeoverStatus* takeover_FindStatus(const DCB* object);                 // null: none
 TakeoverStatus* takeover_FindNearest(FixedVec position, int filters);   // null: none
+Fixed takeover_NearestDepth(FixedVec position, int filters);            // in that one's area: 1.0 centre, 0 rim

@@ -1,4 +1,5 @@
 #include "net/session/joining/lan.h"
+#include "core/text/names.h"
 #include "game/game.h"
 #include "lobby/lobby.h"
 #include "net/session/manager.h"
@@ -126,6 +127,12 @@ std::vector<const NetworkSession*> net_Sessions() {
         if (IsWanted(session) && (!Search()->active || now - session.lastSeen <= SILENCE_MOST))
             found.push_back(&session);
     return found;
+}
+
+const NetworkSession* net_FindSessionByName(std::string_view serverId) {
+    for (const NetworkSession* session : net_Sessions())
+        if (name_Same(session->info.texts[0], serverId)) return session;
+    return nullptr;
 }
 
 // --- A server that ends without a word

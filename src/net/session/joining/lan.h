@@ -1,5 +1,6 @@
 // The games of others: finding them on the LAN, and the client's connection to one of them. Admission follows it:
 // net/client/admission.h. Game type, role and socket mode are set before.
+// The game itself does not call net_GetSessionCount and net_FindSessionByName.
 #pragma once
 #include "net/session/joining/joininfo.h"
 #include "vexa/np/enumerator.h"
@@ -18,6 +19,8 @@ void net_PurgeSessionList();
 
 // Those that were found, are of the wanted kind of network, and still answer.
 std::vector<const NetworkSession*> net_Sessions();
+inline int net_GetSessionCount() { return static_cast<int>(net_Sessions().size()); }
+const NetworkSession* net_FindSessionByName(std::string_view serverId);   // null: none
 
 // Whom the "PreMenu" state joins: the command line or a menu says it. In an online game without an address it is the
 // game of lobby_Link.

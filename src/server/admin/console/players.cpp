@@ -51,6 +51,7 @@ static AdminReplies Ban(ServerPlayerSlot* slot, const char* reason) {
     if (account.empty()) return {"ERROR - " + who + " doesn't have a PCID."};
     if (!banlist_Add(account, slot->name)) return {"ERROR - " + who + " cannot be banned here."};
     banlist_Save();
+    slot->noPunt = false;
     server_PuntSlot(slot, PUNT_BANNED, "", reason);
     return {"OK - Banned " + who + "."};
 }
@@ -96,6 +97,7 @@ static AdminReplies ForAll(const std::string& command) {
 static AdminReplies ForOne(const std::string& command, ServerPlayerSlot* slot) {
     if (name_Same(command, "PUNT")) {
         if (slot->isHostSlot) return {"ERROR - Cannot punt Host."};
+        if (slot->noPunt) return {"ERROR - Player is trusted."};
         server_PuntSlot(slot, PUNT_BANNED, "", "AdminPunt");
         return {"OK - Player punted."};
     }

@@ -101,3 +101,5 @@ bool spawnq_Describe(int index, const ServerPlayerSlot* slot, SpawnQueueInfo* ou
     for (const ServerPlayerSlot* waiting : queue.waiting) out->waiting.push_back(waiting->player);
     return true;
 }
+
+int spawnq_CountForTeam(int team) { return static_cast<int>(std::ranges::count(queues, team, &SpawnQueue::team)); }

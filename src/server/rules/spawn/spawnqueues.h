@@ -1,5 +1,6 @@
 // Spawn queues: at a spawn point players come back one after the other, some seconds apart. Server only.
 // Owns one queue for each spawn point. Built at mission start; the server ticks them once a second.
+// The game itself does not call spawnq_CountForTeam.
 #pragma once
 #include <vector>
 
@@ -27,3 +28,4 @@ void spawnq_SetTeam(const DCB* point);                       // after a takeover
 
 bool spawnq_HasPoint(const DCB* point);
 bool spawnq_Describe(int index, const ServerPlayerSlot* slot, SpawnQueueInfo* out);   // false: beyond the last
+int spawnq_CountForTeam(int team);

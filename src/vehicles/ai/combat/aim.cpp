@@ -75,6 +75,7 @@ static FixedVec GetMuzzlePlace(VehicleDcb* vehicle, const GpmUserpoint& muzzle) 
         return place;
     }
     ctrlreg_SetVehicleRegisters(vehicle);   // else they hold what was drawn last
+    if (vehicle->item->pose) vehicle->item->pose(model, vehicle);
     FixedPose place;
     attach_GetUserpointWorld(&place, matrix, /*direction=*/nullptr, vehicle, muzzle, *model);
     return place.position;

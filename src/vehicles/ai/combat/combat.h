@@ -18,6 +18,9 @@ DCB* ai_ReselectTarget(VehicleDcb* vehicle);
 
 void ai_DropFlares(VehicleDcb* vehicle);
 
+// The query of the vehicles' classes: whom does it attack, and where is he? `pose` may be null.
+DCB* ai_GetTargetPose(const DCB* vehicle, FixedPose* pose);
+
 // --- Weapons
 
 enum AiWeaponNumber : int32_t { WEAPON_NONE_FIRED, WEAPON_PRIMARY, WEAPON_SECONDARY };

@@ -6,7 +6,7 @@
 #include "game/game.h"
 #include "game/role.h"
 #include "missions/events/facts/relations.h"
-#include "server/server.h"
+#include "net/client/client.h"
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/states/table.h"
 #include "world/objects/dcb/pools.h"
@@ -140,7 +140,7 @@ private:
 }   // namespace
 
 DCB* ai_FindTarget(VehicleDcb* vehicle) {
-    bool mayAttack = !server_State.cease_fire && !(vehicle->flags & DCB_HIDDEN);
+    bool mayAttack = !net_TargetingSuspended() && !(vehicle->flags & DCB_HIDDEN);
     return mayAttack ? Search(vehicle).Run() : nullptr;
 }
 
@@ -171,5 +171,11 @@ DCB* ai_ReselectTarget(VehicleDcb* vehicle) {
     record->reselect_timer = 0;
     DCB* target = ai_FindTarget(vehicle);
     ai_SetTarget(vehicle, target);
+    return target;
+}
+
+DCB* ai_GetTargetPose(const DCB* vehicle, FixedPose* pose) {
+    DCB* target = vehicle->vehicle_ai ? vehicle->vehicle_ai->target : nullptr;
+    if (pose && target) *pose = target->pose;
     return target;
 }

@@ -1,6 +1,7 @@
 // Runs the vehicles' AI states: switches between them, and gives them their messages and their turns to think.
 #include "combat/rounds/flight/damage.h"
 #include "combat/wounds/things.h"
+#include "core/text/names.h"
 #include "game/role.h"
 #include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/states/table.h"
@@ -265,6 +266,12 @@ void ai_ApplyOrder(AiVehicleRecord* record, int order) {
     if (order == AI_ORDER_LAND && record->flies) state = HELO_LAND;
     if (order == AI_ORDER_FOLLOW_ROUTE) state = FOLLOWWP.Of(*record);
     if (state) record->requested_state = record->resume_state = state;
+}
+
+int ai_StateFromName(std::string_view name) {
+    for (const AiStateHandlers& row : HANDLERS)
+        if (name_Same(row.name, name)) return row.state;
+    return AI_STATE_NONE;
 }
 
 bool ai_IsStateOf(const AiVehicleRecord& record, int state) {

@@ -5,8 +5,11 @@
 #pragma once
 #include "vehicles/ai/messages.h"
 #include "vehicles/ai/record.h"
+#include <string_view>
 
-const char* ai_StateName(int state);                           // for the debug page; "?" for one without a name
+// --- Names, as profiles and the debug page have them
+int ai_StateFromName(std::string_view name);                   // 0: unknown
+const char* ai_StateName(int state);                           // "?" for one without a name
 bool ai_IsStateOf(const AiVehicleRecord& record, int state);   // one that a vehicle of its kind can be in
 
 // --- The machine

@@ -113,7 +113,7 @@ void Rest(Debris* piece, Fixed ground) {
     place.z = ground + CLEARANCE;
     ptl_StopEffect(piece->trail);
     piece->trail = {};
-    if (!(piece->type_flags & LEAVES_NO_SCORCH)) polytrn_AddScorch(place.x, place.y, SCORCH_WRECK);
+    if (!(piece->type_flags & LEAVES_NO_SCORCH)) polytrn_AddScorchStub(place.x, place.y, SCORCH_WRECK);
     PlaySound(piece->type->rest_sound, place);
     StartEffect(piece->type->rest_effect, place);
     if (!(piece->type_flags & STAYS)) return Free(piece);

@@ -53,7 +53,7 @@ static void MoveFire(VehicleDcb* v, EffectHandle* fire, FixedVec place) {
     bool dry = IsAboveWater(place);
     if (dry && math_RandomC() < CHANCE) {
         ptl_SpawnStockEffect(v, /*direction=*/nullptr, place, ptl_Stock.BoatExpSec);
-        snd_Play3DDelayed(snd_Named.explo_ship_sm, v->pose.position, v);
+        snd_Play3DDelayed(snd_Named.explo_ship_sm_second, v->pose.position, v);
     }
     if (ptl_IsEffectLive(*fire)) {
         ptl_MoveEffect(*fire, &place);
@@ -135,7 +135,7 @@ static void Land(DCB* wreck, Fixed ground) {
     wreck->move = ai_SettleWreck;
     FixedVec place = wreck->pose.position, middle = place;
     dcb_GetCenterPoint(&middle, wreck);   // a bike lies beside its place
-    if (!wreck->support) polytrn_AddScorch(middle.x, middle.y, SCORCH_WRECK);
+    if (!wreck->support) polytrn_AddScorchStub(middle.x, middle.y, SCORCH_WRECK);
     veh_PlayWreckSound(wreck, PROFILE_IMPACT, snd_Named.imp_vcl_drop, place);
     veh_Blast(wreck, wpn_NamedAmmo.kz_OrganicBlast);
 }

@@ -106,7 +106,7 @@ static void Crash(DCB* v, Angle pitch) {
     v->spin_rate = {0, pitch, 0};   // what it settles to
     FixedVec place = v->pose.position;
     ptl_SpawnStockEffect(v, /*direction=*/nullptr, place, ptl_Stock.HeloGroundHit);
-    polytrn_AddScorch(place.x, place.y, SCORCH_WRECK);
+    polytrn_AddScorchStub(place.x, place.y, SCORCH_WRECK);
     veh_Blast(v, wpn_NamedAmmo.kz_OrganicBlast);
     veh_Blast(v, wpn_NamedAmmo.kz_MItemBlast);
     veh_PlayWreckSound(v, PROFILE_IMPACT, snd_Named.explo_vehcl_lg, place);

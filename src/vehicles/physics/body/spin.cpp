@@ -78,6 +78,18 @@ void veh_RaiseCorner(Corners* corners, int corner, Fixed by) {
     if (IsCorner(corner)) (*corners)[static_cast<size_t>(corner)].z += by;
 }
 
+void veh_MoveMirrorCorner(Corners* corners, int corner, FixedVec by) {
+    if (!IsCorner(corner)) return;
+    FixedVec& moved = (*corners)[static_cast<size_t>(corner ^ 1)];
+    moved = moved + by;
+}
+
+void veh_SetMirrorWheelAir(VehicleDcb* vehicle, int wheel, int32_t air) {
+    if (IsCorner(wheel)) vehicle->wheel_air[wheel ^ 1] = air;
+}
+
+int veh_ReorderCorner(int corner) { return corner == 2 ? 3 : corner == 3 ? 2 : corner == 1 ? 1 : 0; }
+
 // --- Pushes
 
 void veh_SetImpulse(VehicleDcb* vehicle, int corner, int32_t strength, FixedVec direction) {
@@ -154,6 +166,17 @@ void veh_ApplySpin(VehicleDcb* vehicle, FixedMatrix* matrix) {
     }
     SetAxes(matrix, math_Normalized(math_GetFixedAxisX(*matrix)), math_Normalized(math_GetFixedAxisY(*matrix)),
             math_Normalized(math_GetFixedAxisZ(*matrix)));
+}
+
+void veh_ClearSpinDecay(VehicleDcb* vehicle) { vehicle->spin_start_tick = vehicle->spin_ticks = 0; }
+
+void veh_SetSpinFromPose(VehicleDcb* vehicle, int ticks) {
+    FixedMatrix pose;
+    math_AnglesToMatrix(&pose, vehicle->pose);
+    math_InvertFixed(pose, &pose);
+    vehicle->spin_quat = math_MatrixToQuat(RotationOf(pose));
+    vehicle->spin_start_tick = game_WorldTicks;
+    vehicle->spin_ticks = ticks;
 }
 
 // --- The right way up, and on its roof

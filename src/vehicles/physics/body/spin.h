@@ -3,6 +3,7 @@
 //
 // Corners are numbered like the wheels: 0 front-left, 1 front-right, 2 rear-right, 3 rear-left. Each has one slot in
 // VehicleDcb::impulses. The spin is stored back into the pose every tick, so that it acts as a rate.
+// The game itself does not call veh_MoveMirrorCorner, veh_SetMirrorWheelAir, veh_ReorderCorner and veh_SetSpinFromPose.
 #pragma once
 #include "vehicles/physics/state.h"
 #include <array>
@@ -15,6 +16,12 @@ Corners veh_GetFootprintCorners(Fixed spanU, Fixed spanV, FixedVec u, FixedVec v
 Corners veh_GetUprightCorners(const VehicleDcb* vehicle, Fixed spanU, Fixed spanV, FixedVec v, FixedVec centre);
 
 void veh_RaiseCorner(Corners* corners, int corner, Fixed by);   // there are 0 to 3; others stay as they are
+
+// By the number that a corner or a wheel has on the other side of the vehicle: 0 and 1 change places, 2 and 3 too.
+void veh_MoveMirrorCorner(Corners* corners, int corner, FixedVec by);
+void veh_SetMirrorWheelAir(VehicleDcb* vehicle, int wheel, int32_t air);
+// From the order in which one reads them (front-left, front-right, rear-left, rear-right), and back.
+int veh_ReorderCorner(int corner);
 
 enum SpinFit {
     FIT_NORMALS,   // for flat corners
@@ -31,6 +38,8 @@ void veh_FitEdgeFrame(VehicleDcb* vehicle, const Corners& corners, FixedMatrix* 
 void veh_FitCornerNormalFrame(VehicleDcb* vehicle, const Corners& corners, FixedMatrix* matrix);
 
 void veh_ApplySpin(VehicleDcb* vehicle, FixedMatrix* matrix);   // and lets it decay
+void veh_ClearSpinDecay(VehicleDcb* vehicle);                   // it stays until it is reset
+void veh_SetSpinFromPose(VehicleDcb* vehicle, int ticks);       // decays from the turn that undoes the pose
 
 // The body that stands on four corners; `centre` may be null.
 void veh_FrameFromCorners(const Corners& corners, FixedMatrix* matrix, FixedVec* centre);

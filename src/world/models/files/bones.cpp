@@ -109,10 +109,12 @@ bool bonefile_Read(const Bytes& file, BoneAnimation* out) {
     for (uint32_t i = 0, n = a.frames / a.framesPerMotion + 1; i < n && motionTable && r.Fits(1, 24); ++i) {
         RootMotion m;
         m.x = r.F32();
-        r.Skip(4);   // up
+        m.y = r.F32();
         m.z = r.F32();
-        r.Skip(12);   // the height travelled so far and above the ground, flags
-        if (!FitsFixed({m.x, m.z})) return false;
+        m.a = r.F32();
+        m.b = r.F32();
+        m.flags = r.U32();
+        if (!FitsFixed({m.x, m.y, m.z, m.a, m.b})) return false;
         a.motion.push_back(m);
     }
 
@@ -186,8 +188,8 @@ Bytes bonefile_Write(const BoneAnimation& a) {
 
     here(64);
     for (const RootMotion& m : a.motion) {
-        for (float e : {m.x, 0.0f, m.z}) w.F32(e);
-        w.Zeros(12);
+        for (float e : {m.x, m.y, m.z, m.a, m.b}) w.F32(e);
+        w.U32(m.flags);
     }
     return w.Release();
 }
@@ -209,21 +211,24 @@ BoneAnimation* bonefile_LoadBonesFile(std::string_view name) {
     return animation;
 }
 
-void bone_StartAnimation(AnimPlay* play, const BoneAnimation* animation, uint32_t flags, float phase) {
+void bone_StartAnimation(BonePlayer* player, AnimPlay* play, const BoneAnimation* animation, uint32_t flags,
+                         float phase) {
     play->animation = animation;
     play->flags = (flags & PLAY_DEFAULTS ? animation->flags : flags) & 0xFFFF;
     play->phase = phase;
     play->rate =
         static_cast<float>(animation->framesPerSecond) / TICKS_PER_SECOND / static_cast<float>(animation->frames);
+    player->events = bone_GetEventRecord(player->current);
 }
 
 void bone_BlendTo(BonePlayer* player, const BoneAnimation* animation, int ticks, uint32_t startFrame, uint32_t flags) {
-    bone_StartAnimation(&player->pending, animation, flags, 0);
+    bone_StartAnimation(player, &player->pending, animation, flags, 0);
     if (startFrame >= animation->frames) startFrame = 0;
     player->pending.phase = player->pending.rate * static_cast<float>(startFrame);
     player->blendTicks = ticks;
     player->blendFraction = 0;
     player->blendStep = 1.0f / static_cast<float>(ticks);
+    player->events = bone_GetEventRecord(player->pending);
 }
 
 const std::vector<uint32_t>* bone_GetEventRecord(const AnimPlay& play) {
@@ -245,7 +250,7 @@ RootMotion bone_SampleMotion(const BonePlayer& player) {
     if (!player.pending.animation) return m;
     RootMotion n = SampleOne(player.pending);
     float t = player.blendFraction, s = 1 - t;
-    return {m.x * s + n.x * t, m.z * s + n.z * t};
+    return {m.x * s + n.x * t, m.y * s + n.y * t, m.z * s + n.z * t, m.a * s + n.a * t, m.b * s + n.b * t, n.flags};
 }
 
 static Quat KeyAt(const AnimPlay& play, size_t bone) {

@@ -28,7 +28,9 @@ struct BoneTrack {
     std::vector<Quat> keys;          // one more than segments
 };
 struct RootMotion {
-    float x = 0, z = 0;   // half metres right and forward a tick
+    float x = 0, y = 0, z = 0;   // half metres right, up and forward a tick
+    float a = 0, b = 0;          // height travelled so far, height above the ground
+    uint32_t flags = 0;
 };
 struct BoneAnimation {
     struct Bone {
@@ -58,7 +60,8 @@ struct BonePlayer {
     AnimPlay pending;     // being blended in; no animation when not blending
     int blendTicks = 0;   // left
     float blendFraction = 0, blendStep = 0;
-    const BoneAnimation* skeleton = nullptr;   // whose bone list the pose uses; none: the current one's
+    const BoneAnimation* skeleton = nullptr;         // whose bone list the pose uses; none: the current one's
+    const std::vector<uint32_t>* events = nullptr;   // where it began; bone_GetEventRecord goes on with the play
 };
 
 // Null for a missing, oversized or damaged file, with a line in the log.
@@ -66,7 +69,8 @@ BoneAnimation* bonefile_LoadBonesFile(std::string_view name);
 bool bonefile_Read(const Bytes& file, BoneAnimation* out);
 Bytes bonefile_Write(const BoneAnimation& animation);   // for the tool that makes the files
 
-void bone_StartAnimation(AnimPlay* play, const BoneAnimation* animation, uint32_t flags, float phase);
+void bone_StartAnimation(BonePlayer* player, AnimPlay* play, const BoneAnimation* animation, uint32_t flags,
+                         float phase);
 void bone_BlendTo(BonePlayer* player, const BoneAnimation* animation, int ticks, uint32_t startFrame, uint32_t flags);
 const std::vector<uint32_t>* bone_GetEventRecord(const AnimPlay& play);
 RootMotion bone_SampleMotion(const BonePlayer& player);   // of the current play, or of both mixed

@@ -44,6 +44,23 @@ void attach_GetUserpointWorld(FixedPose* out, const FixedMatrix& matrix, FixedVe
     out->position = position;
 }
 
+void attach_GetUserpointMatrix(FixedMatrix* out, const FixedMatrix& matrix, DCB* object, const GpmUserpoint& point,
+                               GpmModel& model) {
+    if (!object->item) {
+        *out = object->matrix;
+        return;
+    }
+    if (object->item->pose) object->item->pose(&model, object);
+    Mat4 part = PartOf(object, matrix, point, model);
+    FixedVec o = point.orientation;
+    // The first component is not negated as it is in positions: effects were made for it.
+    Vec3 direction = Vec3{static_cast<float>(o.y), static_cast<float>(o.z), static_cast<float>(o.x)} * (1.0f / 65536);
+    Mat4 m = math_MulFloatMatrix(gsys_LookAlong(direction), part);
+    Vec3 at = math_TransformFloat(part, math_FixedToFloatVec(point.position));
+    m.m[3][0] = at.x, m.m[3][1] = at.y, m.m[3][2] = at.z;
+    *out = math_FloatMatrixToFixed(m);
+}
+
 // ---- Lights ----
 
 // The object's own handle holds its last model light, or its flash when the model has none.

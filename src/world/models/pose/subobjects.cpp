@@ -6,6 +6,8 @@
 
 static Mat4 workspace[MODEL_SUB_OBJECTS], same[MODEL_SUB_OBJECTS];
 
+Mat4* gsys_GetSubObjectMatrices() { return workspace; }
+
 const Mat4* gsys_SameMatrix(const RModel& level, const Mat4& matrix) {
     std::fill_n(same, level.subObjects.size(), matrix);
     return same;

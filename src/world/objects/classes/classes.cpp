@@ -8,6 +8,7 @@
 #include "core/text/names.h"
 #include "missions/save/categories.h"
 #include "net/codecs/personstate.h"
+#include "vehicles/ai/combat/combat.h"
 #include "vehicles/ai/netstate.h"
 #include "vehicles/ai/states/states.h"
 #include "vehicles/move/motions.h"
@@ -16,15 +17,35 @@
 #include "world/sim/soldier/soldier.h"
 
 static constexpr ObjectClass CLASSES[] = {
-    {.tag = "CHel", .event = ai_ThinkHelo, .initialise = ai_InitHelo, .net_sync = ai_NetPack},
-    {.tag = "cpln", .event = ai_ThinkPlane, .initialise = ai_InitPlane, .net_sync = ai_NetPack},
-    {.tag = "cveh", .event = ai_ThinkGround, .initialise = ai_InitGround, .net_sync = ai_NetPack},
-    {.tag = "cbot", .event = ai_ThinkBoat, .initialise = ai_InitBoat, .net_sync = ai_NetPack},
-    {.tag = "ctrn", .event = ai_ThinkTrain, .initialise = ai_InitTrain, .net_sync = ai_NetPack},
+    {.tag = "CHel",
+     .event = ai_ThinkHelo,
+     .initialise = ai_InitHelo,
+     .query = ai_GetTargetPose,
+     .net_sync = ai_NetPack},
+    {.tag = "cpln",
+     .event = ai_ThinkPlane,
+     .initialise = ai_InitPlane,
+     .query = ai_GetTargetPose,
+     .net_sync = ai_NetPack},
+    {.tag = "cveh",
+     .event = ai_ThinkGround,
+     .initialise = ai_InitGround,
+     .query = ai_GetTargetPose,
+     .net_sync = ai_NetPack},
+    {.tag = "cbot",
+     .event = ai_ThinkBoat,
+     .initialise = ai_InitBoat,
+     .query = ai_GetTargetPose,
+     .net_sync = ai_NetPack},
+    {.tag = "ctrn",
+     .event = ai_ThinkTrain,
+     .initialise = ai_InitTrain,
+     .query = ai_GetTargetPose,
+     .net_sync = ai_NetPack},
     {.tag = "plyr", .event = person_Event, .net_sync = person_NetSync},
     {.tag = "sldr", .event = soldier_Event, .net_sync = person_NetSync},
     {.tag = "door", .event = obj_DoorEvent},
-    {.tag = "tree"},
+    {.tag = "tree", .event = obj_TreeEvent},
     {.tag = "thng", .event = obj_ThingEvent},   // also of all that has "hp" and names no class
     {.tag = "palm", .event = palm_OnEvent, .initialise = palm_Initialise},
     {.tag = "psec"},

@@ -1,6 +1,7 @@
 // Object classes: what things do. items.def names a class, a motion, a render function and a save category for every
 // item. The constant tables of those names stand in classes.cpp; that of render functions is
 // render/objects/transformtable.cpp.
+// The game itself does not call a class's `query`.
 #pragma once
 #include "world/objects/dcb/dcb.h"
 #include <string_view>
@@ -23,12 +24,14 @@ struct ObjectClass {
     char tag[9] = {};   // "plyr", "CHel", "tree" ...
     EventFunction event = nullptr;
     void (*initialise)(DCB* object) = nullptr;
-    int (*net_sync)(NetSyncRecord* record) = nullptr;   // reads and writes; negative = failed
+    DCB* (*query)(const DCB* object, FixedPose* pose) = nullptr;   // whom it attacks, and where he is; pose may be null
+    int (*net_sync)(NetSyncRecord* record) = nullptr;              // reads and writes; negative = failed
 };
 
 // How an object's model is posed and drawn, chosen by render_function (and by a model's own levels).
 using DrawFunction = int (*)(RModel* level, uint32_t renderFlags, DCB* object, int levelIndex);
-using RegisterFunction = void (*)(DCB* object);   // before it is drawn
+using RegisterFunction = void (*)(DCB* object);                // before it is drawn
+using PoseFunction = void (*)(GpmModel* model, DCB* object);   // before a part of it is looked for
 
 // What a save game keeps of a kind of object beyond the common part. Mode 1 saves, 0 restores.
 struct SaveObjectRecord;

@@ -27,8 +27,8 @@ inline constexpr DcbHandle DCB_NONE = 0xFFFF;
 // pools.h makes and reads them.
 using RoomRef = uint32_t;
 
-// What the bits of `flags` mean. Peers, missions and saves carry them. The game itself sets neither DCB_STEADY nor
-// DCB_IMMUNE.
+// What the bits of `flags` mean. Peers, missions and saves carry them. The game itself heeds DCB_STEADY, DCB_NO_OPTICS
+// and DCB_IMMUNE, but sets none of them.
 enum DcbFlag : uint32_t {
     DCB_HIDDEN = 0x1,             // not there: not drawn, not hit, not followed. A marker: occupied
     DCB_DEAD = 0x2,               // dead or destroyed
@@ -41,6 +41,7 @@ enum DcbFlag : uint32_t {
     DCB_MOVED = 0x40,             // vehicles: something pushed it lately
     DCB_HORN = 0x80,              // vehicles: the driver holds the horn
     DCB_PLAYER = 0x100,           // a human player's object
+    DCB_NO_OPTICS = 0x200,        // people: cannot look through binoculars or sights now
     DCB_REFLECTED = 0x400,        // seen in the water's reflection
     DCB_IN_VEHICLE_BAY = 0x800,
     DCB_NO_RESPAWN = 0x1000,
@@ -134,11 +135,13 @@ struct DCB {
     int32_t reuse_key = 0;   // 1 after a removal: allocations that ask for a fresh record pass it over
     int32_t ssn = 0;         // serial number from the mission: events, scripts and peers name it by this
     char name[32] = {};
-    int32_t name_number = 0;     // number of its text among the mission's waypoint names
-    int16_t mission_group = 0;   // 0 to 63, 0 = none
-    uint8_t group = 0;           // key of its object set (a vehicle and its guns), 0 = none
-    uint8_t group_member = 0;    // which attachment of its parent it is; 255 for what cannot be hurt
-    uint8_t attachment = 0;      // 1 to 4: held at the point of that attachment of its parent's item; 0 = not held
+    int32_t name_number = 0;      // number of its text among the mission's waypoint names
+    int16_t mission_group = 0;    // 0 to 63, 0 = none
+    uint8_t group = 0;            // key of its object set (a vehicle and its guns), 0 = none
+    uint8_t group_member = 0;     // which attachment of its parent it is; 255 for what cannot be hurt
+    uint8_t attachment = 0;       // 1 to 4: held at the point of that attachment of its parent's item; 0 = not held
+    int16_t designer_value = 0;   // values of the mission file that no rule reads; kept for saves
+    uint8_t designer_bytes[2] = {};
 
     // --- sides
     int8_t team = 0;   // 0 none, 1 to 4
@@ -234,6 +237,7 @@ struct DCB {
     int32_t first_fader = -1;   // of its doors: part n moves with fader first_fader + n - 1
     int32_t break_state = 0;    // palms: 0 whole, 1 and 2 broken; a fallen piece: which
     int32_t damage_a = 0, damage_b = 0;
+    FixedVec blast_from;   // trees: where the last blast came from
     PowerupState powerup;
 };
 

@@ -2,6 +2,7 @@
 #include "audio/game/loops.h"
 #include "combat/player/aim/aim.h"
 #include "combat/rounds/rounds.h"
+#include "combat/rounds/traces/traces.h"
 #include "combat/rules/spectator.h"
 #include "combat/weapons/classes/charattr.h"
 #include "combat/weapons/mounts/mounts.h"
@@ -36,6 +37,7 @@
 #include <cmath>
 #include <cstring>
 #include <iterator>
+#include <utility>
 
 // --- Birth
 
@@ -58,11 +60,14 @@ void itm_BindObject(DCB* object, int itemIndex) {
     itm_BindObject(object);
 }
 
-PersonDcb* obj_CreatePersonFromTemplate(const PersonDcb& from) {
-    PersonDcb* person = dcb_AsPerson(dcb_AllocObject(POOL_PEOPLE, 0));
-    if (person) *person = from;
-    return person;
+template <typename T> static T* Create(const T& from, int pool) {
+    auto* object = static_cast<T*>(dcb_AllocObject(pool, 0));
+    if (object) *object = from;
+    return object;
 }
+
+PersonDcb* obj_CreatePersonFromTemplate(const PersonDcb& from) { return Create(from, POOL_PEOPLE); }
+VehicleDcb* obj_CreateVehicleFromTemplate(const VehicleDcb& from) { return Create(from, POOL_MOVING); }
 
 DCB* dcb_SpawnFromTemplate(const DCB& from) {
     ItemDef* item = itm_Get(from.item_index);
@@ -81,6 +86,8 @@ DCB* dcb_SpawnFromTemplate(const DCB& from) {
 static void FindPoints(ItemDef* item) {
     if (item->points_known || !item->models[0]) return;
     item->points_known = true;
+    item->target_point = modelgpm_FindUserpointNumber(item->models[0], "TARGET");
+    item->look_point = modelgpm_FindUserpointNumber(item->models[0], "LOOK");
     item->sound_point = modelgpm_FindUserpointNumber(item->models[0], "SOUND");
     item->camera_point = modelgpm_FindUserpointNumber(item->models[0], "CAMERA");
     for (ItemAttachment& attachment : item->attachments)
@@ -328,6 +335,13 @@ void dcb_SetFullHealth(DCB* object) {
 
 // --- Family
 
+DCB* dcb_FindParentOfClass(DCB* object, const char* classTag, bool first) {
+    DCB* at = first || !object ? object : object->parent;
+    for (int step = 0; at && step < 19; ++step, at = at->parent)
+        if (at->item && std::strcmp(at->item->class_tag, classTag) == 0) return at;
+    return nullptr;
+}
+
 void dcb_AttachCarried(DCB* carrier, DCB* object) {
     if (!carrier || !object || carrier == object) return;
     dcb_DropCarried(carrier);
@@ -346,6 +360,15 @@ void dcb_DropCarried(DCB* carrier) {
     object->previous = object->pose;
 }
 
+// What an object stands on at `foot`. The object itself does not count.
+static DCB* FindBelow(DCB* object, FixedVec foot) {
+    constexpr FixedVec REACH{0, 0, FIXED_ONE / 4};
+    uint32_t flags = std::exchange(object->flags, object->flags | DCB_HIDDEN);
+    DCB* below = trace_FirstObjectHit(foot + REACH, foot - REACH);
+    object->flags = flags;
+    return below;
+}
+
 void dcb_ResetToSpawnPosition(DCB* object) {
     const VehicleDcb* thing = dcb_AsVehicle(object);
     if (!thing) return;
@@ -353,6 +376,7 @@ void dcb_ResetToSpawnPosition(DCB* object) {
     if (thing->spawn_parent) dcb_LocalToWorld(&object->pose, thing->spawn_pose, thing->spawn_parent->pose);
     object->previous = object->pose;
     object->parent = thing->spawn_parent;
+    object->support = FindBelow(object, object->pose.position);   // no longer what it lay on
     object->velocity = {};
     dcb_UpdateAttachedMatrix(object);
 }
@@ -400,3 +424,5 @@ void dcb_StartDefParticles(DCB* object) {
     ptl_SpawnAtUserpoints(object, object->model, item->idle.mask, item->idle.number, {&first, 1});
     if (!ptl_IsEffectLive(object->effect)) object->effect = first;
 }
+
+void obj_TreeEvent(DCB* tree, int, int) { tree->think = TICKS_PER_MINUTE; }

@@ -1,9 +1,10 @@
 // The life of an object: from its item or a template, through set-up, to removal.
-// The game itself does not call obj_CreatePersonFromTemplate.
+// The game itself does not call obj_CreatePersonFromTemplate, obj_CreateVehicleFromTemplate and dcb_FindParentOfClass.
 #pragma once
 #include "world/objects/dcb/dcb.h"
 
 struct PersonDcb;
+struct VehicleDcb;
 
 // Takes over what the item of item_index gives (definition, models, motion and event functions) and runs the
 // class's initialiser. The two-argument form sets the item index first.
@@ -14,6 +15,7 @@ void itm_BindObject(DCB* object, int itemIndex);
 // What follows is the caller's: mission_SetupObject and, for most, the class's initialiser.
 DCB* dcb_SpawnFromTemplate(const DCB& from);
 PersonDcb* obj_CreatePersonFromTemplate(const PersonDcb& from);
+VehicleDcb* obj_CreateVehicleFromTemplate(const VehicleDcb& from);
 
 // Whatever an object needs once it has its item and place: bounds, matrix, start values, shadow, face.
 void mission_SetupObject(DCB* object);
@@ -30,6 +32,10 @@ void dcb_SetHidden(DCB* object, bool hidden);
 int dcb_GetMaxHealth(const DCB* object);   // the local player's is doubled or halved by the difficulty
 void dcb_TopUpHealth(DCB* object);         // raises it to the maximum
 void dcb_SetFullHealth(DCB* object);       // the maximum, and its item's armour
+
+// The first ancestor whose item belongs to the class, at most 19 steps up. Starts at the object itself when
+// `first` is set.
+DCB* dcb_FindParentOfClass(DCB* object, const char* classTag, bool first);
 
 void dcb_BreakPart(DCB* object, int part, FixedVec direction, FixedVec point);
 
@@ -50,3 +56,6 @@ int dcb_PickAnimation(const DCB* object, int kind, int index, int variant);
 // A round's push on a vehicle; other objects stay where they are.
 void dcb_PushAt(DCB* object, FixedVec direction, FixedVec point, Fixed massFactor);
 void dcb_StartDefParticles(DCB* object);   // its item's own effect, at the points the item names
+
+// The event function of the class "tree". Blasts know trees by it, and leave their place in `blast_from`.
+void obj_TreeEvent(DCB* tree, int code, int argument);

@@ -39,6 +39,7 @@ struct VehicleDcb : DCB {
     uint8_t gun_seat = 0;
     uint8_t view_point = 0;       // userpoints of a gun, 1-based: the operator's eyes ...
     uint8_t operator_point = 0;   // ... and where it stands
+    int32_t gun_index = -1;       // see wpn_GetOccupantGunIndex; -1: not looked up yet
     Angle turret_yaw = 0, turret_pitch = 0;
     Fixed muzzle_rise = 0;
     uint8_t launch_ammo = 0;

@@ -50,10 +50,12 @@ void itm_BindHandlers(ItemDef* item) {
     item->move = obj_FindMotion(item->move_function);
     item->save = sim_FindCategory(item->category);
     item->draw = nullptr;
+    item->pose = nullptr;
     if (!item->render_function[0]) return;
     uint32_t tag = obj_ParseTag(item->render_function);
     RegisterFunction unused;
     obj_FindTypeOps(tag, &item->draw, &unused);
+    item->pose = obj_FindTypeOpC(tag);
 }
 
 // Seats are userpoints: "site..." for passengers, in the model's order, "ctrl..." or "drvr..." for the driver and

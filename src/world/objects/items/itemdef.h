@@ -117,6 +117,7 @@ struct ItemDef {
     SaveHandler save = nullptr;
     void (*initialise)(DCB* object) = nullptr;
     DrawFunction draw = nullptr;
+    PoseFunction pose = nullptr;
 
     // --- health
     int16_t hp = 0;   // 0: cannot be hurt
@@ -150,7 +151,7 @@ struct ItemDef {
 
     // --- moving parts
     int32_t door_count = 0;
-    Fixed door_rate = 0;   // a tick
+    Fixed door_rate = 0, door_rate2 = 0;   // a tick
 
     // --- breaking
     float debris_scale = 0;                 // 0 = 1.0
@@ -182,6 +183,7 @@ struct ItemDef {
     uint8_t seat_kinds[SEATS] = {};    // the digit of the seat's point; 0 = no such seat
     uint8_t seat_points[SEATS] = {};   // 1-based userpoint
     SeatLimits seat_limits[SEATS];
+    uint8_t seat_guns[SEATS] = {};
     char gun_weapon[32] = {};
     char weapon_points[12][16] = {};   // "weaprbup" and the others
     uint8_t rotor_parts[4] = {}, aux_parts[4] = {};
@@ -204,6 +206,7 @@ struct ItemDef {
     // --- found once with the model (1-based userpoints, 0 = none)
     bool points_known = false;
     int32_t sound_point = 0, camera_point = 0;
+    int32_t target_point = 0, look_point = 0;   // nobody asks for them: one aims at the middle
 };
 
 // Index 0 is no item: a record whose item index is 0 is free. Definitions never move.

@@ -181,6 +181,7 @@ template <typename Visitor> static void VisitItem(Visitor& v, ItemDef& item) {
 
     v.Number("doors", item.door_count);
     v.Ramp("door_time", item.door_rate);
+    v.Ramp("door_time2", item.door_rate2);
 
     v.Real("debris_scale", item.debris_scale);
     v.DebrisParts("husk_sub_part_types", item.husk_sub_part_types);
@@ -315,12 +316,13 @@ struct ItemReader {
                 parts[part - 1] = static_cast<uint8_t>(type);
         }
     }
-    // SLOT GUN YAW_UP YAW_DOWN PITCH_UP PITCH_DOWN. Nobody asks for the gun's number.
+    // SLOT GUN YAW_UP YAW_DOWN PITCH_UP PITCH_DOWN
     void Seats(const char* keyword, ItemDef& item) {
         if (!Is(keyword)) return;
         int slot = std::atoi(Token(1));
         if (slot < 0 || slot >= SEATS) return Complain("no such seat", Token(1));
         SeatLimits& limits = item.seat_limits[slot];
+        Store(item.seat_guns[slot], Value(2));
         Angle* angles[] = {&limits.yaw_up, &limits.yaw_down, &limits.pitch_up, &limits.pitch_down};
         for (int i = 0; i < 4; ++i) Store(*angles[i], Value(i + 3) * ANGLE_DEGREE);
     }
@@ -483,7 +485,7 @@ struct ItemWriter {
     void Seats(const char* keyword, const ItemDef& item) {
         for (int slot = 0; slot < SEATS; ++slot) {
             const SeatLimits& l = item.seat_limits[slot];
-            std::string values = text_Format("%i 0", slot);
+            std::string values = text_Format("%i %i", slot, item.seat_guns[slot]);
             for (Angle angle : {l.yaw_up, l.yaw_down, l.pitch_up, l.pitch_down})
                 values += " " + Print(double(angle) / ANGLE_DEGREE);
             Line(keyword, values);

@@ -66,6 +66,7 @@ struct MissionHeader {
     int32_t music_value = 0;
     int32_t reverb = 0;   // outside every zone
     char tileset[256] = {};
+    uint8_t list_value = 0;
     uint8_t saves = 0;
     uint8_t win_score[8] = {};   // hundreds of points
     float player_value = 0;      // between 0 and 1: the share of their health that a single player starts with

@@ -18,7 +18,13 @@ static ViewPlane SidePlane(float outX, float outY, float outZ) {
 void geo_BuildFrustum(CameraFrustum* f, const ViewRecord& view) {
     ASSERT(view.right >= view.left && view.bottom >= view.top);
     f->view = view;
-    math_AnglesToMatrix(&f->toWorld, view.pose);
+    const FixedPose& pose = view.pose;
+    Angle angles[] = {pose.yaw, pose.pitch, pose.roll};
+    for (int i = 0; i < 3; ++i) {
+        f->sine[i] = math_Sin(angles[i]);
+        f->cosine[i] = math_Cos(angles[i]);
+    }
+    math_AnglesToMatrix(&f->toWorld, pose);
     math_InvertFixed(f->toWorld, &f->toView);
     f->viewMatrix = math_InvertFloatMatrix(math_FixedMatrixToFloat(f->toWorld));
     f->centerX = (view.left + view.right + 1) / 2;
@@ -33,6 +39,10 @@ void geo_BuildFrustum(CameraFrustum* f, const ViewRecord& view) {
     f->sides[1] = SidePlane(-across, -1, 0);
     f->sides[2] = SidePlane(-up, 0, 1);
     f->sides[3] = SidePlane(-up, 0, -1);
+
+    FixedVec ahead = math_GetFixedAxisX(f->toWorld);
+    Fixed at = math_Dot(ahead, pose.position) + NEAR_DISTANCE;
+    f->nearPlane = {{ahead.x << 6, ahead.y << 6, ahead.z << 6}, -at};
 }
 
 FixedVec geo_ToView(const CameraFrustum& f, FixedVec world) {
@@ -56,14 +66,17 @@ int geo_FrustumTest(CameraFrustum* f, FixedVec* point, Fixed radius) {
     f->screenRadius = static_cast<Fixed>(std::min<int64_t>(pixels(radius, f->focalX, d), INT32_MAX));
     *point = {f->screenX, f->screenY, depth};
 
-    if (depth < -radius || depth > geo_ViewRange + radius) return FRUSTUM_OUTSIDE;
+    auto answer = [f](int result) { return f->result = result; };
+    if (depth < -radius || depth > geo_ViewRange + radius) return answer(FRUSTUM_OUTSIDE);
     int64_t away = int64_t{p.x} * p.x + int64_t{p.y} * p.y + int64_t{p.z} * p.z;
-    if (away < int64_t{radius} * radius) return CLIP_ALL;
+    if (away < int64_t{radius} * radius) return answer(CLIP_ALL);
     int flags = depth < radius + NEAR_DISTANCE ? CLIP_NEAR : 0;
     for (int i = 0; i < 4; ++i) {
         Fixed out = Distance(f->sides[i], p);
-        if (out > radius) return FRUSTUM_OUTSIDE;
+        if (out > radius) return answer(FRUSTUM_OUTSIDE);
         if (out > -radius) flags |= CLIP_LEFT << i;
     }
-    return flags;
+    return answer(flags);
 }
+
+Vec3 geo_TransformPointF(const Mat4& m, Vec3 vector) { return math_RotateFloat(m, vector); }

@@ -1,6 +1,7 @@
 // The view frustum, what a view can see: built from a camera pose, a part of the screen and a field of view, then asked
 // about spheres.
 // View space has the axes of a pose: x into the picture, y to the left, z up.
+// The game itself does not call geo_TransformPointF.
 #pragma once
 #include "core/math/floatmath.h"
 
@@ -22,13 +23,16 @@ struct ViewPlane {
 
 struct CameraFrustum {
     ViewRecord view;
+    int32_t sine[3], cosine[3];   // of yaw, pitch and roll, 2.22; like the near plane, for others than the game
     int centerX = 0, centerY = 0;
     Fixed focalX = 0, focalY = 0;   // pixels that a unit shows at a distance of one, 16.16
     FixedMatrix toWorld, toView;    // toView is for geo_TransformPoint
     Mat4 viewMatrix;                // renderer axes, row vectors
     ViewPlane sides[4];             // left, right, top, bottom
+    ViewPlane nearPlane;            // in the world
 
     // Of the last geo_FrustumTest.
+    int result = 0;
     Fixed screenRadius = 0;   // pixels
     int screenX = 0, screenY = 0;
 };
@@ -41,3 +45,4 @@ FixedVec geo_ToView(const CameraFrustum& frustum, FixedVec world);
 // FRUSTUM_OUTSIDE, or the sides that the sphere reaches across (0: wholly inside; CLIP_ALL: the camera is in it).
 // Replaces the view-space point by its screen x, screen y and depth.
 int geo_FrustumTest(CameraFrustum* frustum, FixedVec* point, Fixed radius);
+Vec3 geo_TransformPointF(const Mat4& m, Vec3 vector);   // the 3 x 3 part only

@@ -20,7 +20,6 @@ static bool Is(const AsciiLine* line, const char* key) { return name_Same(line->
 static int Number(const AsciiLine* line, int token) { return std::atoi(line->token[token]); }
 static std::string Text(const AsciiLine* line) { return std::string(line->token[1]).substr(0, TEXT_MOST); }
 
-// Files also give plants a "shadow" and a mark on the ground ("stampdown_..."), which nothing draws.
 static void ReadFoliageLine(const AsciiLine* line) {
     if (blocks.count == FOLIAGE_LAYERS) return;   // a fifth block never ends: what follows it does not count
     FoliageLayer& layer = polytrn_Desc.foliage[blocks.count];
@@ -29,6 +28,12 @@ static void ReadFoliageLine(const AsciiLine* line) {
         ++blocks.count;
     } else if (Is(line, "graphic"))
         layer.graphic = Text(line);
+    else if (Is(line, "stampdown_file"))
+        layer.stampdownFile = Text(line);
+    else if (Is(line, "stampdown_color"))
+        layer.stampdownColor = Number(line, 1);
+    else if (Is(line, "stampdown_radius"))
+        layer.stampdownRadius = math_ToFixed(std::atof(line->token[1]));
     else if (Is(line, "color_lower"))
         layer.colorLower = Number(line, 1);
     else if (Is(line, "color_upper"))
@@ -36,7 +41,10 @@ static void ReadFoliageLine(const AsciiLine* line) {
     else if (Is(line, "match"))
         for (int i = 0; i < 4 && i + 1 < line->count; ++i) layer.match[i] = static_cast<uint8_t>(Number(line, i + 1));
     else if (Is(line, "attrib"))
-        for (int i = 1; i < line->count; ++i) layer.forceOn |= name_Same(line->token[i], "forceon");
+        for (int i = 1; i < line->count; ++i) {
+            if (name_Same(line->token[i], "forceon")) layer.flags |= FOLIAGE_FORCE_ON;
+            if (name_Same(line->token[i], "shadow")) layer.flags |= FOLIAGE_SHADOW;
+        }
 }
 
 static void ReadSectorRow(const AsciiLine* line) {
@@ -49,8 +57,7 @@ static void ReadSectorRow(const AsciiLine* line) {
     }
 }
 
-// Takes nothing away from the environment, which sees every line after this. Nothing needs what "polytrn_depthmap" and
-// "polytrn_scale" say.
+// Takes nothing away from the environment, which sees every line after this.
 static int ParseDescriptionLine(const AsciiLine* line, int) {
     if (!line) return 0;
     if (blocks.inBlock) {
@@ -73,6 +80,7 @@ static int ParseDescriptionLine(const AsciiLine* line, int) {
         {"polytrn_detailmapdist2", &d.detailMapDist2},
         {"polytrn_detailblendmap", &d.detailBlendMap},
         {"polytrn_charmap", &d.charMap},
+        {"polytrn_depthmap", &d.depthMap},
         {"polytrn_polydata", &d.polyData},
         {"polytrn_tilestrip", &d.tileStrip},
         {"polytrn_foliagemap", &d.foliageMap},
@@ -87,6 +95,7 @@ static int ParseDescriptionLine(const AsciiLine* line, int) {
         {"polytrn_detaildensity", &d.detailDensity},
         {"polytrn_detaildensity2", &d.detailDensity2},
         {"polytrn_sectorcount", &d.sectorColumns},
+        {"polytrn_scale", &d.scale},
     };
     const struct {
         const char* key;

@@ -10,12 +10,18 @@
 
 inline constexpr int FOLIAGE_LAYERS = 4;
 
+enum FoliageFlag { FOLIAGE_FORCE_ON = 1, FOLIAGE_SHADOW = 2 };   // nothing draws the second
+
 // One kind of small plants.
 struct FoliageLayer {
     std::string graphic;   // 3DI model; empty: there is no such layer
     int colorLower = 0, colorUpper = 0;
     uint8_t match[4] = {};   // it grows where the foliage map has one of these
-    bool forceOn = false;    // also beside override tiles
+    // A mark on the ground below them, which nothing draws.
+    std::string stampdownFile;
+    int stampdownColor = 0;
+    Fixed stampdownRadius = 0;
+    int flags = 0;
 };
 
 struct PolyTrnDesc {
@@ -26,6 +32,7 @@ struct PolyTrnDesc {
     std::string detailBlendMap;
     std::string charMap;   // surface types
     std::string foliageMap;
+    std::string depthMap;   // read by nothing
     std::string polyData;
     std::string tileStrip;
     std::string surfaceDefinitions;
@@ -34,6 +41,7 @@ struct PolyTrnDesc {
     int wrapX = 0, wrapY = 0;
     int sectors[GROUND_SECTORS][GROUND_SECTORS] = {};
     int originColumn = 0, originRow = 0;
+    int scale = 128;
     BlockLock locks[4] = {};   // of blocks 1 to 4
     int detailDensity = 128, detailDensity2 = 8;
     bool largeDetail = false;

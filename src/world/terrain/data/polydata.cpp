@@ -13,6 +13,7 @@
 //              at a multiple of 4 the lists, each from a whole byte on: 16 indices, 15 vertices, 1 strip;
 //              runs of: 4 width, 12 base, then base + value of `width` bits each
 #include "world/terrain/data/polydata.h"
+#include "core/bytes/checksum.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "world/terrain/locate.h"
@@ -201,6 +202,7 @@ bool lod_LoadPolyData(std::string_view fileName) {
         log_Problem("%.*s: missing, so the ground is flat", static_cast<int>(fileName.size()), fileName.data());
         return false;
     }
+    lod.checkValue = static_cast<int32_t>(util_SumFirstHalf(lod.stream.data(), lod.stream.size()));
 
     BitReader header(lod.stream, 6), in(lod.stream, 160);
     int levels = static_cast<int>(header.Bits(16));

@@ -28,6 +28,7 @@ struct LodStorage {
     // Pixels of a tile's picture. The middles of its outer ones lie on the tile's edge, so that two tiles have the same
     // colour where they meet. 0: the picture's edge lies there.
     int pictureSide = 0;
+    int32_t checkValue = -1;   // byte sum of the file's first half; -1: no file
 };
 extern LodStorage lod;
 

@@ -48,6 +48,10 @@ static void Blow(Angle towards, int kilometresPerHour) {
 int weather_GetWindSpeed() { return weather_State.wind_speed; }
 void weather_SetWindSpeed(int kilometresPerHour) { Blow(weather_State.wind_heading, kilometresPerHour); }
 
+void weather_SetWind(int fromDegrees, int kilometresPerHour) {
+    Blow(HeadingOfBearing(fromDegrees) - ANGLE_QUARTER - ANGLE_QUARTER, kilometresPerHour);
+}
+
 void weather_RandomWind() {
     Angle towards = HeadingOfBearing(math_Mul(static_cast<Fixed>(math_Random()), 360));
     Blow(towards, static_cast<int>(math_Random() >> 11));

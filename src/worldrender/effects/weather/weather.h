@@ -1,6 +1,7 @@
 // Weather: rain and snow in a box that goes with the camera, and the wind, which moves particles but not the drops.
 // How much falls is the environment's `Rain`. Reset at a mission's start on every machine: it draws from stream B.
 // Safe without a device.
+// The game itself does not call weather_SetWind.
 #pragma once
 #include "core/math/fixed.h"
 
@@ -11,7 +12,8 @@ enum WeatherKind : int { WEATHER_RAIN = 0, WEATHER_SNOW = 1 };
 void weather_Reset();   // rain, no wind
 void weather_Scatter();
 void weather_SetKind(int kind);
-void weather_RandomWind();   // from stream A
+void weather_SetWind(int fromDegrees, int kilometresPerHour);   // a compass bearing
+void weather_RandomWind();                                      // from stream A
 // What a saved game keeps of it.
 struct WeatherSetting {
     int32_t kind = WEATHER_RAIN;   // WeatherKind

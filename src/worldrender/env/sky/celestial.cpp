@@ -24,12 +24,33 @@ static constexpr float SKY_AWAY = 64, GLINT_AWAY = 128;   // metres
 
 static struct {
     GpmModel *sun, *moon, *glare;
+    GpmModel *stars, *lamp;   // loaded, but no view draws them
     // Each history has a bit for a ray that got through, the newest on top; each visibility follows it, 0 to 256.
     uint8_t sunRays, glintRays;
     int sunVisible, glintVisible;
     uint32_t sunCounter, glintCounter;
     int32_t sunTick, glintTick;   // of their last steps
+    StarRecord field[STARS];
 } sky;
+
+static StarRecord MakeStar() {
+    auto draw = [] { return static_cast<int>(math_Random()); };
+    StarRecord star;
+    FixedVec& at = star.position;
+    at.x = (draw() - 0x8000) * 512;   // within 256 m
+    at.y = (draw() - 0x8000) * 512;
+    at.z = (draw() + 0x20000) * 64 - (std::abs(at.x) + std::abs(at.y)) / 8;   // lower towards the edge
+    star.size = (draw() & 0x3ff) + 0x3000;
+    star.twinkleMask = 31 >> (draw() & 3);
+    star.brightness = std::clamp(draw() & 0xff, 1, 255 - star.twinkleMask);
+    FixedVec way{at.x >> 8, at.y >> 8, at.z >> 8};
+    int64_t inverse = 0x100000000 / static_cast<int64_t>(std::hypot(way.x, way.y, way.z));
+    auto unit = [inverse](Fixed v) { return static_cast<Fixed>((v * inverse + 0x8000) >> 16); };
+    star.direction = {unit(way.x), unit(way.y), unit(way.z)};
+    return star;
+}
+
+std::span<const StarRecord, STARS> celestial_GetStars() { return sky.field; }
 
 void celestial_LoadModels() {
     auto load = [](GpmModel** model, const char* name, bool plain) {
@@ -41,8 +62,9 @@ void celestial_LoadModels() {
     load(&sky.sun, envState.sunModel, false);
     load(&sky.moon, envState.moonModel, false);
     load(&sky.glare, envState.glareModel, true);
-    // A field of 256 stars once took six numbers for each. Without them every mission would throw other dice.
-    for (int i = 0; i < 6 * 256; ++i) math_Random();
+    load(&sky.stars, envState.starModel, true);
+    load(&sky.lamp, "upl.3di", true);
+    std::ranges::generate(sky.field, MakeStar);
 }
 
 void celestial_Reset() { sky = {}; }   // or the next mission began with this one's sun in the eyes

@@ -1,6 +1,7 @@
 #include "worldrender/particles/defs/definitions.h"
 #include "core/text/format.h"
 #include "worldrender/particles/manager.h"
+#include "worldrender/particles/services.h"
 #include "worldrender/particles/systems/classes.h"
 #include <algorithm>
 
@@ -24,6 +25,13 @@ void _ParticleTableDef::BuildVariant(const _ParticleTableDef& base, uint32_t mod
     if (modifiers & CURVE_INVERT)
         for (uint8_t& entry : entries) entry = static_cast<uint8_t>(255 - entry);
     if (modifiers & CURVE_REVERSE) std::ranges::reverse(entries);
+}
+
+_ParticleTableDef* _ParticleTableDef::Clone(std::string_view id) const {
+    auto copy = std::make_unique<_ParticleTableDef>(library_);
+    copy->BuildVariant(*this, /*modifiers=*/0);
+    copy->SetId(id);
+    return library_.Add(std::move(copy));
 }
 
 // --- Particles
@@ -75,11 +83,21 @@ bool _ParticleDef::ResolveLinks() {
     tables_resolved_ = ResolveCurve(&params.emit_rate_func) && ResolveCurves(&params);
     for (int i = 0; i < params.graphic_count && tables_resolved_; ++i)
         tables_resolved_ = ResolveCurves(&params.graphics[i]);
+    for (int i = 0; i < PTL_COLLIDE_SOUNDS; ++i)
+        if (!params.collide_sound[i].empty()) params.collide_sound_set[i] = ptl_FindSound(params.collide_sound[i]);
     return child_resolved_ && tables_resolved_;
 }
 
 bool _ParticleDef::IsResolved() const {
     return (child_resolved_ || !params.has_child) && tables_resolved_ && system_class;
+}
+
+_ParticleDef* _ParticleDef::Clone(std::string_view id) const {
+    auto copy = std::make_unique<_ParticleDef>(library_);
+    copy->SetParams(params);
+    copy->SetId(id);
+    copy->SetSourceName(source_, line_);
+    return library_.Add(std::move(copy));
 }
 
 // --- Effects

@@ -1,9 +1,11 @@
 // Particle definitions and the library that holds them. An effect definition names particle definitions, one for each
 // of its emitters; those name table definitions, their curves. Names are compared in any letter case, and the first
 // of a name wins. Nothing is removed while the library lives, so pointers to definitions stay good.
+// The game itself does not call GetSourceName and GetTypeName.
 #pragma once
 #include "worldrender/particles/defs/params.h"
 #include <array>
+#include <cstdio>
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -20,8 +22,12 @@ public:
     virtual void SetId(std::string_view id) = 0;
     virtual bool ResolveLinks() = 0;   // looks up what it names; false when something is missing
     virtual bool IsResolved() const = 0;
+    virtual bool WriteText(std::FILE* file) const = 0;
+    virtual _DefInterface* Clone(std::string_view id) const = 0;   // the copy joins the library
+    virtual const char* GetTypeName() const = 0;
 
     void SetSourceName(std::string_view file, int line = 0);
+    const std::string& GetSourceName() const { return source_; }
     void ReportFault(std::string_view fault) const;   // with its file and line
 
 protected:
@@ -37,6 +43,9 @@ public:
     void SetId(std::string_view id) override { id_ = id; }
     bool ResolveLinks() override { return true; }
     bool IsResolved() const override { return true; }
+    bool WriteText(std::FILE* file) const override;
+    _ParticleTableDef* Clone(std::string_view id) const override;
+    const char* GetTypeName() const override { return "TableDef"; }
 
     void BuildVariant(const _ParticleTableDef& base, uint32_t modifiers);
 
@@ -54,6 +63,9 @@ public:
     void SetId(std::string_view id) override { params.id = id; }
     bool ResolveLinks() override;
     bool IsResolved() const override;
+    bool WriteText(std::FILE* file) const override;
+    _ParticleDef* Clone(std::string_view id) const override;
+    const char* GetTypeName() const override { return "ParticleDef"; }
 
     void SetParams(const ParticleParams& block);   // and chooses the system class
 
@@ -75,7 +87,9 @@ public:
     void SetId(std::string_view id) override { id_ = id; }
     bool ResolveLinks() override;
     bool IsResolved() const override { return resolved_; }
-    _ParticleEffectDef* Clone(std::string_view id) const;   // the copy joins the library
+    bool WriteText(std::FILE* file) const override;
+    _ParticleEffectDef* Clone(std::string_view id) const override;
+    const char* GetTypeName() const override { return "EffectDef"; }
 
     void SetMemberNames(std::vector<std::string> names);   // it is unresolved afterwards
     size_t GetMemberCount() const { return names_.size(); }
@@ -95,6 +109,7 @@ struct ParticleTexturePage;
 struct ParticleTexture {
     std::string file;
     ParticleBlend blend = PTL_BLEND;
+    int references = 1;
     int width = 0, height = 0;                   // 0 until the file was looked at
     const ParticleTexturePage* page = nullptr;   // null: drawn without a texture
     float u0 = 0, v0 = 0, u1 = 0, v1 = 0;        // its place on the page
@@ -113,6 +128,7 @@ public:
     bool ResolveAll();
 
     ParticleTexture* GetTexture(std::string_view file, ParticleBlend blend);
+    void ReleaseTexture(ParticleTexture* texture);
 
     // To the log, once for each text: links are resolved again for every mission.
     void ReportFault(const std::string& line);

@@ -1,4 +1,5 @@
-// The words of the ".ptl" format. A visitor has `Key(name, field)` for each type of field.
+// The words of the ".ptl" format, for its reader and its writer. A visitor has `Key(name, field)` for each type of
+// field and `Gap()`, where the writer leaves a line empty; keys come in the order in which they are written.
 #pragma once
 #include "worldrender/particles/defs/params.h"
 
@@ -75,7 +76,7 @@ void ptl_VisitGraphicKeys(auto& v, auto& p) {
     VisitSizeAndCurves(v, p);
 }
 
-// Files also say what happens where a particle meets the world ("elastic", "collide_sound0" to 19), which none does.
+// "emit_dur" stands twice in written files.
 void ptl_VisitKeys(auto& v, auto& p) {
     v.Key("emit_dur", p.emit_dur);
     v.Key("emit_dur_adj", p.emit_dur_adj);
@@ -85,17 +86,20 @@ void ptl_VisitKeys(auto& v, auto& p) {
     v.Key("emit_delay", p.emit_delay);
     v.Key("emit_burst", p.emit_burst);
     v.Key("emit_maxoverride", p.emit_maxoverride);
+    v.Key("emit_dur", p.emit_dur);
     v.Key("y_offset", p.y_offset);
     v.Key("z_offset", p.z_offset);
     v.Key("emit_shape", p.emit_shape);
     v.Key("emit_shape_size", p.emit_shape_size);
     v.Key("emit_shape_size_skip", p.emit_shape_size_skip);
+    v.Gap();
     v.Key("age", p.age);
     v.Key("age_adj", p.age_adj);
     v.Key("alpha", p.alpha);
     VisitColors(v, p);
     v.Key("bump_scale", p.bump_scale);
     VisitSizeAndCurves(v, p);
+    v.Gap();
     v.Key("orientation", p.orientation);
     v.Key("orientationadj", p.orientationadj);
     v.Key("yaw_rot", p.yaw_rot);
@@ -106,6 +110,7 @@ void ptl_VisitKeys(auto& v, auto& p) {
     v.Key("roll_rot_adj", p.roll_rot_adj);
     v.Key("speed", p.speed);
     v.Key("speed_adj", p.speed_adj);
+    v.Key("elastic", p.elastic);
     v.Key("gravity", p.gravity);
     v.Key("gravity_mask", p.gravity_mask);
     v.Key("drag", p.drag);

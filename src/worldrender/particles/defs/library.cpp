@@ -59,8 +59,16 @@ bool ParticleLibrary::ResolveAll() {
 
 ParticleTexture* ParticleLibrary::GetTexture(std::string_view file, ParticleBlend blend) {
     for (const auto& texture : textures)
-        if (texture->blend == blend && name_Same(texture->file, file)) return texture.get();
+        if (texture->blend == blend && name_Same(texture->file, file)) {
+            ++texture->references;
+            return texture.get();
+        }
     return textures.emplace_back(new ParticleTexture{.file = std::string(file), .blend = blend}).get();
+}
+
+void ParticleLibrary::ReleaseTexture(ParticleTexture* texture) {
+    if (texture && --texture->references == 0)
+        std::erase_if(textures, [&](const auto& held) { return held.get() == texture; });
 }
 
 // "Flame.tga" with several frames is "flame_01.tga", "flame_02.tga" ...
@@ -72,8 +80,10 @@ static std::string FrameFile(const ParticleGraphic& graphic, int frame) {
 }
 
 void ParticleLibrary::LoadGraphicTextures(ParticleGraphic* graphic) {
-    for (int frame = 0; frame < graphic->flip_frames; ++frame)
+    for (int frame = 0; frame < graphic->flip_frames; ++frame) {
+        ReleaseTexture(graphic->textures[frame]);
         graphic->textures[frame] = GetTexture(FrameFile(*graphic, frame), graphic->blend);
+    }
 }
 
 void ParticleLibrary::ReportFault(const std::string& line) {

@@ -65,7 +65,7 @@ enum CurveModifier : uint32_t { CURVE_INVERT = 1, CURVE_REVERSE = 2 };
 
 inline constexpr int CURVE_ENTRIES = 256;   // also the life position at which a life ends
 inline constexpr int CURVE_UNIT = 128;      // the entry that leaves a size or a rate as it is
-inline constexpr int PTL_GRAPHICS = 4, PTL_FLIP_FRAMES = 16;
+inline constexpr int PTL_GRAPHICS = 4, PTL_FLIP_FRAMES = 16, PTL_COLLIDE_SOUNDS = 20;
 
 // A curve over a life: the name of a table definition.
 struct ParticleFunc {
@@ -97,6 +97,7 @@ struct ParticleParams : ParticleLook {
     bool has_child = false;
     uint32_t flags = 0;                // ParticleFlag
     uint32_t move = PTL_MOVE_NORMAL;   // ParticleMove
+    float lod = 0;                     // only written
     ParticleGraphic graphics[PTL_GRAPHICS];
     int graphic_count = 1;
     float bump_scale = 0;
@@ -119,7 +120,12 @@ struct ParticleParams : ParticleLook {
     Vec3 orbital_axis;
     float spread = 10, spread_skip = 0;   // the outer and the inner angle of the cone
     float speed = 0, speed_adj = 0;
+    float elastic = 0;    // per cent of the speed that a bounce would take; none bounces
     float gravity = 50;   // per cent of the earth's
     Vec3 gravity_mask{1, 1, 1};
     float drag = 0;   // per cent of the speed lost in a second
+
+    // They would sound where a particle meets the world, which none does.
+    std::string collide_sound[PTL_COLLIDE_SOUNDS];
+    SndTrigSet* collide_sound_set[PTL_COLLIDE_SOUNDS] = {};
 };

@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-static constexpr size_t FILE_NAME_LENGTH = 323;
+static constexpr size_t SOUND_NAME_LENGTH = 31, FILE_NAME_LENGTH = 323;
 static constexpr std::string_view END_MARK = "[tabledef_edithandles]";   // an editor's notes follow
-static constexpr std::string_view GRAPHIC_KEY = "graphic";
+static constexpr std::string_view SOUND_KEY = "collide_sound", GRAPHIC_KEY = "graphic";
 
 void ParticleReader::BeginFile(std::string_view name) {
     file_ = name;
@@ -110,6 +110,7 @@ struct KeyReader {
         done = true;
         return true;
     }
+    void Gap() {}
     void Key(const char* name, auto& field) {
         if (Takes(name)) values.Read(&field);
     }
@@ -159,6 +160,9 @@ void ParticleReader::ParticleKey(std::string_view key, LineValues& values) {
         p.flags = values.ReadKeywords(PTL_FLAG_WORDS);
     } else if (name_Same(key, "move")) {
         p.move = values.ReadKeywords(PTL_MOVE_WORDS);
+    } else if (name_Begins(key, SOUND_KEY)) {
+        long long number = std::strtoll(std::string(key.substr(SOUND_KEY.size())).c_str(), nullptr, 10);
+        if (number >= 0 && number < PTL_COLLIDE_SOUNDS) values.ReadText(&p.collide_sound[number], SOUND_NAME_LENGTH);
     } else {
         KeyReader reader{key, values, color_};
         ptl_VisitKeys(reader, p);

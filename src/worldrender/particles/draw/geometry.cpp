@@ -43,6 +43,7 @@ void _ParticleSystem::WriteQuads(QuadPass& pass, std::span<const ParticleKey> ru
         if (Has(PTL_ONEFRAME)) Kill(key.index);
         Particle& p = particles_[key.index];
         if (pass.divisor > 1 && p.serial % pass.divisor != 0) continue;
+        p.drawn = true;
 
         const ParticleGraphic& graphic = params_.graphics[p.graphic];
         // By the serial, which unlike the index stays when a neighbour dies; thinned serials still spread.

@@ -20,9 +20,9 @@ static constexpr uint32_t PLAIN_MOVES = PTL_MOVE_NORMAL | PTL_MOVE_GRAVITATE,
 
 // The one that supports least comes first.
 static constexpr ParticleSystemClass CLASSES[] = {
-    {Create<_ParticleSystem>, PLAIN_FLAGS, PLAIN_MOVES, 0},
-    {Create<_ParticleSuperSystem>, SUPER_FLAGS, SUPER_MOVES, 0},
-    {Create<_ParticleRotHeadSystem>, SUPER_FLAGS | PTL_TOPALIGN, SUPER_MOVES, PTL_TOPALIGN},
+    {"_ParticleSystem", Create<_ParticleSystem>, PLAIN_FLAGS, PLAIN_MOVES, 0},
+    {"_ParticleSuperSystem", Create<_ParticleSuperSystem>, SUPER_FLAGS, SUPER_MOVES, 0},
+    {"_ParticleRotHeadSystem", Create<_ParticleRotHeadSystem>, SUPER_FLAGS | PTL_TOPALIGN, SUPER_MOVES, PTL_TOPALIGN},
 };
 
 const ParticleSystemClass* ptl_ChooseSystemClass(uint32_t flags, uint32_t moves) {

@@ -8,6 +8,7 @@ class _ParticleManager;
 class _ParticleSystem;
 
 struct ParticleSystemClass {
+    const char* name;
     std::unique_ptr<_ParticleSystem> (*create)(_ParticleDef& def, _ParticleManager& manager);
     uint32_t flags, moves;   // that it supports
     uint32_t needed_flags;   // it takes no definition without them

@@ -21,6 +21,7 @@ ParticleBounds _ParticleSystem::Advance(float dt) {
             p.position = p.position + p.velocity * dt;
             Vec3 velocity = accelerate(p);
             p.velocity = velocity - velocity * drag;
+            p.drawn = false;
             p.angle += p.spin * dt;
             p.life_left -= ageing;
             p.life_position += p.life_rate * dt;

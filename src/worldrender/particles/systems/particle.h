@@ -19,6 +19,7 @@ struct Particle {
     uint16_t wash = 0;     // the RotorWashHandle of the volume that it is in
     uint8_t serial = 0;    // a low particle density draws only every second or fourth
     uint8_t graphic = 0;   // of its definition
+    bool drawn = false;    // since it last moved; for tools
 };
 
 // What a particle needs to emit children.

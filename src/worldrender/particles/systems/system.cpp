@@ -118,7 +118,7 @@ bool _ParticleSystem::IsAlive() const {
 }
 
 ParticleCounts _ParticleSystem::GetCounts() const {
-    return {static_cast<int>(particles_.size()), automatic_ ? remaining_ : 0};
+    return {static_cast<int>(particles_.size()), automatic_ ? remaining_ : 0, peak_};
 }
 
 bool _ParticleSystem::IsUnderWater() const { return origin_.y < (has_water_ ? manager_.water_level : 0); }
@@ -151,6 +151,7 @@ void _ParticleSystem::Step(float dt) {
         int allowed = child_->capacity_;
         for (size_t i = 0; i < children_.size(); ++i) EmitChildren(i, dt, &allowed);
     }
+    peak_ = std::max(peak_, static_cast<int>(particles_.size()));
     RemoveDead(dt);
     MoveParticles(dt);
     if (automatic_) AccumulateEmission(dt);

@@ -54,6 +54,7 @@ struct ParticleBounds {
 struct ParticleCounts {
     int live;
     int remaining;   // to emit; for tests
+    int peak;        // the most that lived at a time
 };
 
 inline constexpr int PTL_UNLIMITED = 0x7FFFFFF;   // particles still to emit
@@ -152,5 +153,6 @@ private:
     float life_position_ = 0, life_rate_ = 0;                    // the emitter's own, as a particle's
     float interval_ = 0, next_emission_ = 0, accumulator_ = 0;   // seconds
     int remaining_ = 0;
+    int peak_ = 0;
     uint8_t serial_ = 0;
 };

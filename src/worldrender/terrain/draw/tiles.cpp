@@ -106,7 +106,7 @@ static int DrawTile(const TerrainDrawEntry& tile, const TerrainViewParams& view)
         LightWindow window(light);
         if (!window.inSight) continue;
         Ghw::SetFogMode(2);   // towards black: it is added
-        light_SelectShaderPass(light);
+        light_SelectShaderPass(light, /*first=*/false);
         draw();
         Ghw::SetFogMode(0);
     }

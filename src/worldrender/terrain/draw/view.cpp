@@ -127,7 +127,8 @@ static void CollectNearCells(const TerrainNode& node) {
     if (distance > NEAR_CELLS || polytrn_View.nearCells.size() == CELLS_MOST || !IsCellInView(node)) return;
     auto part = [](int local, int sector) { return static_cast<uint32_t>(local + sector * GROUND_SIDE) & 0x7fff; };
     polytrn_View.nearCells.push_back({part(node.v, tree.sectorV) << 16 | tree.filler | part(node.u, tree.sectorU),
-                                      tree.sectorU * SECTOR_METRES, tree.sectorV * SECTOR_METRES, distance, &node});
+                                      node.depth, tree.sectorU * SECTOR_METRES, tree.sectorV * SECTOR_METRES, distance,
+                                      &node});
 }
 
 static void Emit(const TerrainNode& node, float distance, float beyond, WalkMode mode) {

@@ -48,6 +48,7 @@ struct TerrainDrawEntry {
 // The cells near the camera in which plants are drawn.
 struct NearCell {
     uint32_t key;   // as the plants' generator takes it: it names the place in the world
+    int depth;      // its node's; for tools
     int sectorU, sectorV;
     float distance;
     const TerrainNode* node;

@@ -222,7 +222,7 @@ static void GrowCell(int layerNumber, const NearCell& near, FoliageCell* cell, F
               toSectorU = static_cast<float>(near.node->u & ~(SECTOR_METRES - 1));
         Fixed x = ToFixed(column - toSectorV) + near.sectorV * FIXED_ONE,
               y = -(ToFixed(row - toSectorU) + near.sectorU * FIXED_ONE);
-        if (!wishes.forceOn && polytrn_NearTileData(x, y, 2 * FIXED_ONE)) continue;
+        if (!(wishes.flags & FOLIAGE_FORCE_ON) && polytrn_NearTileData(x, y, 2 * FIXED_ONE)) continue;
         if (!(polytrn_GetFoliageValueRaw(ToFixed(column), -ToFixed(row)) >> layerNumber & 1)) continue;
 
         float sine = std::sin(place.angle), cosine = std::cos(place.angle);

@@ -138,7 +138,9 @@ static void BuildSet(int layerNumber, const FixedVec& place, Fixed radius, Patch
         float x = static_cast<float>(set->cornerV) + plant.v, y = -static_cast<float>(set->cornerU) - plant.u;
         Fixed fx = math_ToFixed(x), fy = math_ToFixed(y);
         if (std::abs(fx - place.x) > radius || std::abs(fy - place.y) > radius) continue;
-        if (!polytrn_Desc.foliage[layerNumber].forceOn && polytrn_NearTileData(fx, fy, 2 * FIXED_ONE)) continue;
+        if (!(polytrn_Desc.foliage[layerNumber].flags & FOLIAGE_FORCE_ON) &&
+            polytrn_NearTileData(fx, fy, 2 * FIXED_ONE))
+            continue;
         if (!(polytrn_GetFoliageValue(fx, fy) >> layerNumber & 1)) continue;
         set->patches.push_back(LayOut(x, y, plant.angle, half));
         if (set->patches.size() == PATCHES) break;

@@ -5,7 +5,7 @@
 #include "combat/weapons/slots/slots.h"
 #include "combat/weapons/slots/soldiers.h"
 #include "game/ticks.h"
-#include "server/server.h"
+#include "net/client/client.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
 #include "world/sim/soldier/ai/mind.h"
@@ -188,7 +188,7 @@ void soldier_Fight(PersonDcb* p, Mind* mind) {
     soldier_LookAt(*p, mind, point);
     if (!inReach) return soldier_Kneel(p, /*down=*/true);   // he can only make himself small
     ChooseStance(p, mind, target);
-    bool mayShoot = wpn_InHand(p) && !p->reload && !server_State.cease_fire;
+    bool mayShoot = wpn_InHand(p) && !p->reload && !net_TargetingSuspended();
     if (mayShoot) Shoot(p, mind, target, point);
     if (mind->bursts > BURSTS_IN_ONE_PLACE) ChangePlace(p, mind);
 }

@@ -1,4 +1,5 @@
 #include "worldrender/terrain/draw/pictures/textures.h"
+#include "core/bytes/checksum.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "gfx/ghw/device/device.h"
@@ -7,6 +8,7 @@
 #include "gfx/variants/variants.h"
 #include "missions/load/errors.h"
 #include "render/lights/looks.h"
+#include "world/env/environment.h"
 #include "world/terrain/data/polydata.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
 #include "worldrender/terrain/draw/view.h"
@@ -14,6 +16,7 @@
 
 TerrainOptions polytrn_Options;
 TerrainTextures polytrn_Textures;
+TerrainChecks polytrn_Checks;
 TerrainLight polytrn_Light;
 
 // Texture flags beyond those of the graphics layer's own use.
@@ -163,6 +166,7 @@ static Vec3 Channels(uint32_t rgb) {
 void polytrn_SetLightColors(uint32_t sun, uint32_t sky) {
     TerrainLight& l = polytrn_Light;
     l.sun = Channels(sun), l.sky = Channels(sky);
+    l.depth = l.sky + l.sun * 0.707f;
 }
 
 // --- Pictures
@@ -170,6 +174,10 @@ void polytrn_SetLightColors(uint32_t sun, uint32_t sky) {
 static bool Import(GImageRecord* image, const std::string& name) {
     if (name.empty() || !file_ExistsAny(name)) return false;
     return (file_HasExtension(name, ".pcx") ? ImportPCXFromPff32(image, name) : ImportTGAFromPff32(image, name)) == 0;
+}
+
+static uint32_t SumFirstHalf(const GImageRecord& image) {
+    return util_SumFirstHalf(image.pixels.get(), sizeof(uint32_t) * image.width * image.height);
 }
 
 // A repeating picture; the second one, when there is one of the same size, becomes its alpha.
@@ -234,6 +242,9 @@ static void LoadDetails(int shaderLevel) {
     t.detail2 = LoadDetail(d.detailMap2, d.detailMapDist2, flags);
     constexpr float BUMP_SCALE = 0.03125f;
     t.farDetail = gsys_LoadTextureB(d.detailMap, 0, flags, BUMP_SCALE);
+
+    for (const std::string* name : {&d.detailMap, &d.detailMap2})
+        if (GImageRecord image; Import(&image, *name)) polytrn_Checks.details += SumFirstHalf(image);
     if (d.detailBlendMap.empty()) t.averageDetail = AverageColour(d.detailMap);
 }
 
@@ -263,6 +274,28 @@ static bool LoadBlendMap() {
     return true;
 }
 
+// The mean of 4 x 4 metres; what lies under water is tinted blue.
+static void MakeCoarseColours() {
+    constexpr int SIDE = GROUND_SIDE / 4;
+    polytrn.coarseColours.assign(SIDE * SIDE, 0);
+    int water = static_cast<int>(envState.waterLevel >> 8);   // in samples
+    for (int row = 0; row < SIDE; ++row)
+        for (int column = 0; column < SIDE; ++column) {
+            uint32_t sum[3] = {};
+            for (int i = 0; i < 16; ++i) {
+                uint32_t pixel = polytrn.colours[(4 * row + i / 4) * GROUND_SIDE + 4 * column + i % 4];
+                bool dry = polytrn.heights[4 * row * GROUND_SIDE + 4 * column + i % 4] > water;
+                for (int c = 0; c < 3; ++c) {
+                    uint32_t channel = pixel >> (8 * c) & 255;
+                    sum[c] += dry ? channel : channel / 4 + (c == 0 ? 48 : 32);
+                }
+            }
+            for (int c = 0; c < 3; ++c)
+                polytrn.coarseColours[row * SIDE + column] |=
+                    std::min(255u, sum[c] * (polytrn.tint >> (8 * c) & 255) >> 12) << (8 * c);
+        }
+}
+
 static bool LoadColourMap() {
     const std::string& name = polytrn_Desc.colorMap;
     GImageRecord image;
@@ -271,6 +304,7 @@ static bool LoadColourMap() {
         main_AddMissionError(file_ExistsAny(name) ? 1 : 2, "Polytrn", file_ExistsAny(name) ? "colortga" : "colormap");
         return false;
     }
+    polytrn_Checks.colours += SumFirstHalf(image);
     CreateQuarters(polytrn_Textures.normals, "TrnNMap", lod_GetNormals().data(), GROUND_SIDE, QUARTER_FLAGS);
     CreateQuarters(polytrn_Textures.colours, "Colormap", image.pixels.get(), image.width, QUARTER_FLAGS);
 
@@ -281,6 +315,7 @@ static bool LoadColourMap() {
         for (int shift : {0, 8, 16}) lit |= ((pixel >> shift & 255) * alpha >> 8) << shift;
         pixel = lit;
     }
+    MakeCoarseColours();
     return true;
 }
 
@@ -302,6 +337,7 @@ static void LoadTileStrip() {
     TerrainTextures& t = polytrn_Textures;
     GImageRecord image;
     if (!Import(&image, polytrn_Desc.tileStrip)) return;
+    polytrn_Checks.strip = SumFirstHalf(image);
     t.strip =
         Ghw::CreateTexture("tilestrip", image.pixels.get(), PIXELS_A8R8G8B8, image.width, image.height, TEX_CLAMP);
     t.stripMaterial = Ghw::CreateMaterial(t.strip, MODE_COLOR_PRODUCT | MODE_ALPHA_TEXTURE | MODE_BLENDED);
@@ -375,6 +411,7 @@ void polytrn_FreeTextures() {
 void polytrn_LoadTextures() {
     polytrn_FreeTextures();
     polytrn_ResetDetailCache();
+    polytrn_Checks = {0, 0, 0, static_cast<uint32_t>(polytrn_Desc.scale)};
     if (polytrn.heights.empty() || !Ghw::GetDevice()) return;
 
     GhwCaps caps{};

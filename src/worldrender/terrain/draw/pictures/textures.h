@@ -57,6 +57,13 @@ struct TerrainTextures {
 };
 extern TerrainTextures polytrn_Textures;
 
+// Byte sums of what was loaded, for the debug panel: two machines with the same ground show the same. What peers send
+// is polytrn_GetMapCrcs.
+struct TerrainChecks {
+    uint32_t details, colours, strip, scale;
+};
+extern TerrainChecks polytrn_Checks;
+
 void polytrn_LoadTextures();   // may run twice in a mission start
 void polytrn_FreeTextures();
 
@@ -64,6 +71,7 @@ void polytrn_FreeTextures();
 void polytrn_SetLightColors(uint32_t sun, uint32_t sky);
 struct TerrainLight {
     Vec3 sun, sky;   // 0 to 1
+    Vec3 depth;      // on level ground with the sun half way up; for tools
 };
 extern TerrainLight polytrn_Light;
 
