@@ -124,6 +124,7 @@ void snd_BeginMission() {
     snd_BindNamedSounds();
     snd_ClearQueues();
     snd_ResetBodies();
+    snd_ResetRain();
 }
 
 void snd_LoadMissionDialogue() {
@@ -171,7 +172,8 @@ void snd_TickMemory() {
 void snd_UpdateFrame() {
     mix_SetListener(player_Local);
     snd_SetListener(cine_IsPlaying() ? cine_GetCameraPose() : cam_View.pose);
-    if (game_IsPaused() || !snd_IsRunning()) return;
+    if (!snd_IsRunning()) return;
+    if (game_IsPaused()) return snd_SilenceLoops();
     snd_LoopRain();
     snd_UpdateLoops(game_WorldTicks);   // which stand still in a pause, as the holds must
     Music_Pump();
