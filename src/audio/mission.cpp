@@ -227,7 +227,9 @@ AudioSample* snd_LoadSample(std::string_view fileName) {
     if (game_DebugFlags & DEBUG_PRINT_SAMPLES) hud_AddSystemMessage(fileName, -1, LOG_TICKS);
     const char* fault = nullptr;
     DiskFirst beside(game_Start.loose_file);
-    AudioSample* sample = aud_LoadSample(fileName, &fault);
+    bool inside = file_StaysInside(fileName);   // a bank may come from anybody
+    AudioSample* sample = inside ? aud_LoadSample(fileName, &fault) : nullptr;
+    if (!inside) fault = "its path leaves the game's folder";
     if (!sample && reportedSamples.emplace(fileName).second)
         log_Problem("%s: the sound cannot be played: %s", text_Printable(fileName).c_str(), fault);
     return sample;
