@@ -29,6 +29,7 @@
 #include "world/objects/mission/tables.h"
 #include "worldrender/effects/marks/glass.h"
 #include "worldrender/effects/weather/weather.h"
+#include "worldrender/particles/services.h"
 #include <filesystem>
 #include <gtest/gtest.h>
 
@@ -218,6 +219,17 @@ TEST(Heard, AnExpansionsBankComesFirstAndAWarmUpPlaysEverySixthTick) {
         snd_TickCooldowns();
         EXPECT_EQ(aud_CountSampleUses(snd_FindSound("SECOND")->layers[0].members[0].entry->sample), tick < 7 ? 1 : 2);
     }
+}
+
+TEST(Heard, AParticlesSoundMayOutliveItsBank) {
+    Stage stage;
+    stage.Empty();
+    Vec3 place = math_FixedToFloatVec(InSky(2));
+    int id = ptl_PlaySoundAt("T3", 0, place);
+    EXPECT_TRUE(test_IsSounding("T3"));
+    EXPECT_EQ(ptl_PlaySoundAt("nothing", 0, place), 0);
+    snd_UnloadBanks();
+    EXPECT_EQ(ptl_PlaySoundAt("T3", id, place), id);
 }
 
 TEST(Heard, DialogueFollowsItsVolumeSetting) {
