@@ -163,10 +163,8 @@ void snd_StartMissionMusic() {
 }
 
 void snd_TickMemory() {
-    auto nearlyFull = [] { return mem_GetUsed() * 100 > MAIN_HEAP_SIZE * MEMORY_FULL_PERCENT; };
-    if (game_TickCount % MEMORY_CHECK_TICKS != 0 || !nearlyFull()) return;
-    snd_ExpireBanks(EXPIRE_SECONDS);
-    if (nearlyFull()) snd_FreeIdleSamples();
+    bool nearlyFull = mem_GetUsed() * 100 > MAIN_HEAP_SIZE * MEMORY_FULL_PERCENT;
+    if (game_TickCount % MEMORY_CHECK_TICKS == 0 && nearlyFull) snd_ExpireBanks(EXPIRE_SECONDS);
 }
 
 void snd_UpdateFrame() {
