@@ -124,6 +124,7 @@ void snd_BeginMission() {
     snd_BindNamedSounds();
     snd_ClearQueues();
     snd_ResetBodies();
+    snd_ResetRain();
 }
 
 void snd_LoadMissionDialogue() {
@@ -162,16 +163,15 @@ void snd_StartMissionMusic() {
 }
 
 void snd_TickMemory() {
-    auto nearlyFull = [] { return mem_GetUsed() * 100 > MAIN_HEAP_SIZE * MEMORY_FULL_PERCENT; };
-    if (game_TickCount % MEMORY_CHECK_TICKS != 0 || !nearlyFull()) return;
-    snd_ExpireBanks(EXPIRE_SECONDS);
-    if (nearlyFull()) snd_FreeIdleSamples();
+    bool nearlyFull = mem_GetUsed() * 100 > MAIN_HEAP_SIZE * MEMORY_FULL_PERCENT;
+    if (game_TickCount % MEMORY_CHECK_TICKS == 0 && nearlyFull) snd_ExpireBanks(EXPIRE_SECONDS);
 }
 
 void snd_UpdateFrame() {
     mix_SetListener(player_Local);
     snd_SetListener(cine_IsPlaying() ? cine_GetCameraPose() : cam_View.pose);
-    if (game_IsPaused() || !snd_IsRunning()) return;
+    if (!snd_IsRunning()) return;
+    if (game_IsPaused()) return snd_SilenceLoops();
     snd_LoopRain();
     snd_UpdateLoops(game_WorldTicks);   // which stand still in a pause, as the holds must
     Music_Pump();
@@ -225,7 +225,9 @@ AudioSample* snd_LoadSample(std::string_view fileName) {
     if (game_DebugFlags & DEBUG_PRINT_SAMPLES) hud_AddSystemMessage(fileName, -1, LOG_TICKS);
     const char* fault = nullptr;
     DiskFirst beside(game_Start.loose_file);
-    AudioSample* sample = aud_LoadSample(fileName, &fault);
+    bool inside = file_StaysInside(fileName);   // a bank may come from anybody
+    AudioSample* sample = inside ? aud_LoadSample(fileName, &fault) : nullptr;
+    if (!inside) fault = "its path leaves the game's folder";
     if (!sample && reportedSamples.emplace(fileName).second)
         log_Problem("%s: the sound cannot be played: %s", text_Printable(fileName).c_str(), fault);
     return sample;

@@ -1,6 +1,7 @@
 // A mission's sound from start to end: owns the six banks, and holds what the game loop calls, in its order.
 // Banks load without a sound device too, because weapons and items point at their sets; samples load when needed.
 // Safe without a device.
+// The game itself does not call snd_FreeIdleSamples, and starts no pass of snd_WarmUp.
 #pragma once
 #include <string>
 #include <string_view>
@@ -17,7 +18,7 @@ void snd_LoadMissionDialogue();   // once the mission's header is read, which ma
 void snd_PreloadWeaponSounds();   // so that the first shot does not wait for a file
 void snd_StartMissionMusic();
 
-void snd_TickMemory();    // frees old samples when the heap is nearly full, and all idle ones if that is not enough
+void snd_TickMemory();    // frees old samples when the heap is nearly full
 void snd_UpdateFrame();   // listener, loops and music
 
 void snd_StopAll();        // silences the channels; loops that are still asked for start again

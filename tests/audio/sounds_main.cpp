@@ -2,12 +2,14 @@
 // figures; below them those of the sounds that it plays one after another.
 #include "audio/mixer/channels.h"
 #include "audio/music/script/script.h"
+#include "audio/sources/rain.h"
 #include "audio/speech.h"
 #include "audio/stage.h"
 #include "core/text/format.h"
 #include "game/role.h"
 #include "input/recording.h"
 #include "support/soundmeter.h"
+#include "world/env/environment.h"
 #include <filesystem>
 
 static std::vector<std::string> lines;   // of the scene's own sounds
@@ -66,6 +68,45 @@ static Recording Circle(Stage& stage) {
         snd_LoopObjectSound(&dcb_Static()[0], snd_FindSound("TONE"), InSky(10 * std::cos(angle), 10 * std::sin(angle)),
                             0, 2, LOOP_PITCH_UNCHANGED, LOOP_VOLUME_FULL, nullptr, 0);
     });
+}
+
+// Beside what else sounds all the time, each alone for 20 seconds.
+static Recording Weather(Stage& stage) {
+    stage.Empty();
+    Recording all;
+    auto measure = [&](const char* name, const std::function<void(int)>& ask) {
+        stage.Loops(60, ask);
+        Recording heard = stage.Loops(1250, ask);
+        snd_StopAllLoops();
+        Measure(name, heard);
+        all.Append(heard);
+    };
+    for (int percent : {25, 45, 100}) {
+        envState.Rain.current = percent * FIXED_ONE / 100;
+        measure(text_Format("rain %d %%", percent).c_str(), [](int) {
+            ++game_WorldTicks;
+            snd_LoopRain();
+        });
+    }
+    for (const char* set : {"LPWIND", "LPSURF"})
+        measure(set, [set](int) {
+            snd_LoopObjectSound(&dcb_Static()[0], snd_FindSound(set), InSky(30), 0, 2, LOOP_PITCH_UNCHANGED,
+                                LOOP_VOLUME_FULL, nullptr, 0);
+        });
+    return all;
+}
+
+// The same walk in the dry, in rain and in a storm: what does one still hear?
+static Recording WetWalk(Stage& stage) {
+    Recording all;
+    for (int percent : {0, 45, 100}) {
+        envState.Rain.current = envState.Rain.target = percent * FIXED_ONE / 100;
+        stage.recorder.Play(stage.game, 60);
+        Recording heard = stage.recorder.Play(stage.game, 300, {percent == 45 ? ACTION_BACK : ACTION_FORWARD});
+        Measure(text_Format("rain %d %%", percent), heard);
+        all.Append(heard);
+    }
+    return all;
 }
 
 static Recording Truck(Stage& stage) {
@@ -186,6 +227,8 @@ static const struct {
          s.Empty();
          return s.Passing();
      }},
+    {"weather", Weather},
+    {"wet_walk", WetWalk},
     {"truck", Truck},
     {"rotor", Rotor},
     {"engines", Engines},

@@ -5,6 +5,7 @@
 #include "audio/voices/voices.h"
 #include "support/sound.h"
 #include "support/support.h"
+#include <filesystem>
 #include <gtest/gtest.h>
 
 class Banks : public testing::Test {
@@ -87,6 +88,20 @@ TEST_F(Banks, ADamagedSampleIsReportedOnceAndAllElseSounds) {
     }
     EXPECT_EQ(problems.Lines().size(), 1u);
     EXPECT_TRUE(problems.Mentions("broken.wav"));
+}
+
+TEST_F(Banks, ASampleOutsideTheGamesFolderIsNotRead) {
+    std::string here = std::filesystem::current_path().filename();
+    plan.entries[0].file = "../" + here + "/e0.wav";
+    plan.entries[1].file = std::filesystem::current_path() / "e1.wav";
+    std::filesystem::create_directory("more");
+    std::filesystem::copy_file("e2.wav", "more/e2.wav", std::filesystem::copy_options::overwrite_existing);
+    plan.entries[2].file = "more\\e2.wav";
+    ASSERT_TRUE(Open(make_BankFile(plan)));
+    ProblemLog problems;
+    EXPECT_FALSE(sndtrig_GetEntrySample("e0", &bank));
+    EXPECT_FALSE(sndtrig_GetEntrySample("e1", &bank));
+    EXPECT_TRUE(sndtrig_GetEntrySample("e2", &bank));
 }
 
 TEST(Samples, WaveFilesAsProgramsWriteThem) {

@@ -4,6 +4,7 @@
 #include "audio/music/music.h"
 #include "audio/music/script/debugger.h"
 #include "audio/music/script/script.h"
+#include "audio/voices/radio.h"
 #include "support/sound.h"
 #include "support/support.h"
 #include <gtest/gtest.h>
@@ -184,15 +185,36 @@ TEST_F(Music, DamagedFilesGiveAtMostOneLine) {
 TEST_F(Music, AMissionChoosesTheNextSegment) {
     Start("cue a again: play a jump again");
     Stream(1);
-    music_JumpToEntry(2);
-    EXPECT_EQ(Music_GetSegment(), 0u) << "there is none";
-    music_JumpToEntry(1);
+    EXPECT_EQ(music_JumpToEntry(2), 0) << "there is none";
+    EXPECT_EQ(Music_GetSegment(), 0u);
+    EXPECT_EQ(music_JumpToEntry(1), 1);
     EXPECT_EQ(Music_GetTitle(), "b");
     Stream(60);
     EXPECT_EQ(Music_GetTitle(), "a") << "and the script goes on";
     Music_Stop();
-    music_JumpToEntry(1);
+    EXPECT_EQ(music_JumpToEntry(99), 1) << "nothing plays";
     EXPECT_TRUE(Music_IsSilent());
+}
+
+TEST_F(Music, TheSecondStreamerPlaysSingleSegmentsInItsPlace) {
+    Start(BOTH_SEGMENTS);
+    ASSERT_TRUE(music_OpenSecond("tone.sbf", 255));
+    EXPECT_EQ(music_JumpToEntry(2), 0);
+    ASSERT_EQ(music_JumpToEntry(1), 1);
+    radio_Update();
+    Recording heard = recorder.Take(1);
+    EXPECT_NEAR(heard.Part(0.3, 0.6).Hertz(), 450, 1);
+    EXPECT_LT(heard.Part(0.9, 1).Peak(), 10) << "nobody has chosen another";
+
+    music_FadeSecond(0);   // over the three blocks
+    music_JumpToEntry(1);
+    radio_Update();
+    heard = recorder.Take(0.5);
+    EXPECT_GT(heard.Part(0.05, 0.15).Level(), heard.Part(0.4, 0.45).Level() + 6);
+
+    Music_Restart("music");
+    EXPECT_FALSE(music_IsSecondOpen());
+    EXPECT_FALSE(Music_IsSilent());
 }
 
 TEST_F(Music, TheDebuggerFollowsTheListing) {

@@ -39,7 +39,7 @@ TEST(Threads, EverythingAtRandomAgainstTheRunningDevice) {
         int channel = below(5) ? CHANNEL_FIRST_LOOP + below(22) : CHANNEL_RADIO;
         auto pitch = static_cast<uint32_t>(below(0x40000));
         // clang-format off
-        switch (below(15)) {
+        switch (below(17)) {
         case 0:  handle = aud_PlaySound(own.get(), below(256), below(256), 0, pitch, &bank); break;
         case 1:  handle = aud_PlayOnChannelNow(channel, own.get(), below(256), 255, 0, pitch, nullptr); break;
         case 2:  aud_QueueOnChannel(channel, {own.get(), pitch}); break;
@@ -53,6 +53,8 @@ TEST(Threads, EverythingAtRandomAgainstTheRunningDevice) {
         case 10: aud_SetReverbPreset(mix_GetVoiceLevel() + mix_GetLanePeak(below(12))); break;
         case 11: mix_LoadReverb("\r1 2\r3\r4 5\r6\r7 8\r"); break;
         case 12: mix_SetListener(below(2) ? &bank : nullptr); break;
+        case 13: if (!below(20) && music_OpenSecond("tone.sbf", 255)) music_JumpToEntry(1); break;
+        case 14: music_PumpSecond(); break;
         default: Music_Pump();
         }
         // clang-format on

@@ -16,7 +16,10 @@
 #include "game/state.h"
 #include "input/recording.h"
 #include "missions/events/dialogue.h"
+#include "missions/save/save.h"
+#include "net/client/client.h"
 #include "shell/loop/gameloop.h"
+#include "support/party/party.h"
 #include "support/soundmeter.h"
 #include "support/support.h"
 #include "world/env/environment.h"
@@ -26,6 +29,7 @@
 #include "world/objects/mission/tables.h"
 #include "worldrender/effects/marks/glass.h"
 #include "worldrender/effects/weather/weather.h"
+#include "worldrender/particles/services.h"
 #include <filesystem>
 #include <gtest/gtest.h>
 
@@ -217,6 +221,17 @@ TEST(Heard, AnExpansionsBankComesFirstAndAWarmUpPlaysEverySixthTick) {
     }
 }
 
+TEST(Heard, AParticlesSoundMayOutliveItsBank) {
+    Stage stage;
+    stage.Empty();
+    Vec3 place = math_FixedToFloatVec(InSky(2));
+    int id = ptl_PlaySoundAt("T3", 0, place);
+    EXPECT_TRUE(test_IsSounding("T3"));
+    EXPECT_EQ(ptl_PlaySoundAt("nothing", 0, place), 0);
+    snd_UnloadBanks();
+    EXPECT_EQ(ptl_PlaySoundAt("T3", id, place), id);
+}
+
 TEST(Heard, DialogueFollowsItsVolumeSetting) {
     Stage stage;
     for (auto [setting, own, heard] : {std::tuple{200, 128, 100}, {200, 0, 199}, {0, 128, -1}}) {
@@ -276,18 +291,62 @@ TEST(Heard, AMachineInACornerOfItsHouse) {
     EXPECT_GT(heard.Level(0) - heard.Level(1), 8);
 }
 
-TEST(Heard, RainIsAsLoudAsItFallsAndSnowIsSilent) {
+TEST(Heard, RainIsAsLoudAsItFallsSofterUnderARoofAndSilentAsSnow) {
     Stage stage;
     stage.Empty();
     auto fall = [&stage](WeatherKind kind, int percent) {
         weather_SetKind(kind);
         envState.Rain.current = percent * FIXED_ONE / 100;
-        return stage.Loops(20, [](int) { snd_LoopRain(); }).Part(0.1, 0.3);
+        return stage.Loops(180, [](int) {
+            ++game_WorldTicks;
+            snd_LoopRain();
+        });
     };
-    Recording storm = fall(WEATHER_RAIN, 100);
-    EXPECT_GT(std::min(storm.Level(0), storm.Level(1)), -45);
-    EXPECT_NEAR(storm.Level() - fall(WEATHER_RAIN, 25).Level(), 12, 2);
-    EXPECT_LT(fall(WEATHER_SNOW, 100).Level(), storm.Level() - 30);
+    auto settled = [](const Recording& heard) { return heard.Part(0.6, 2.8); };
+    Recording begins = fall(WEATHER_RAIN, 100), storm = settled(begins);
+    EXPECT_LT(begins.Part(0, 0.05).Level(), storm.Level() - 12);
+    EXPECT_NEAR(storm.Level(0), storm.Level(1), 1);
+    EXPECT_LT(std::abs(storm.Correlation(0, 1)), 0.3);
+    EXPECT_NEAR(storm.Level() - settled(fall(WEATHER_RAIN, 25)).Level(), 12, 1);
+
+    DCB* house = stage.game.FindStatic(HOUSE_SSN);
+    snd_SetListener({house->pose.position + FixedVec{0, 0, 2 * FIXED_ONE}});
+    EXPECT_NEAR(storm.Level() - settled(fall(WEATHER_RAIN, 100)).Level(), 8, 1);
+    EXPECT_EQ(settled(fall(WEATHER_SNOW, 100)).Peak(), 0);
+}
+
+TEST(Heard, RainStopsInAPauseAndGoesOnAfterALoad) {
+    Stage stage;
+    auto rains = [&stage] {
+        stage.recorder.Play(stage.game, 5);
+        return test_IsSounding("LPNV_RAIN_L") && test_IsSounding("LPNV_RAIN_R");
+    };
+    EXPECT_FALSE(rains());
+    envState.Rain.current = envState.Rain.target = FIXED_ONE;
+    EXPECT_TRUE(rains());
+    inp_ExecuteCommand(ACTION_PAUSE);
+    EXPECT_FALSE(rains());
+    inp_ExecuteCommand(ACTION_PAUSE);
+    EXPECT_TRUE(rains());
+    Bytes save = save_BuildGame("", 2);
+    stage.game.Restart();
+    EXPECT_FALSE(rains());
+    ASSERT_EQ(save_RestoreGame(save), nullptr);
+    EXPECT_TRUE(rains());
+}
+
+TEST(Heard, AGuestHearsTheHostsRain) {
+    Party party;
+    PartyMember& host = party.Host();
+    auto entered = [](PartyMember& who) { return who.Ask([] { return client_State.entered; }); };
+    ASSERT_TRUE(party.Until([&] { return entered(host); }));
+    PartyMember& guest = party.Join("Vic", {.width = 320, .height = 240});
+    ASSERT_TRUE(party.Until([&] { return entered(guest); })) << guest.Log();
+    party.Tick(20);
+    auto rains = [] { return test_IsSounding("LPNV_RAIN_L"); };
+    EXPECT_FALSE(guest.Ask(rains));
+    host.Ask([] { envState.Rain.current = envState.Rain.target = FIXED_ONE; });
+    EXPECT_TRUE(party.Until([&] { return guest.Ask(rains); }, 10));
 }
 
 // By hand: a tone at half scale from ahead has -16.7 dB at volume 255, and falls by 40 log (volume / 255). The volume

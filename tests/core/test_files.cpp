@@ -135,6 +135,9 @@ TEST_F(Files, Names) {
     EXPECT_FALSE(file_HasExtension("mission.npz.old", ".npz"));
     EXPECT_TRUE(file_IsBareName("mission 1.npz"));
     for (const char* name : {"", ".", "..", "../x", "a\\b", "c:x", "x..y"}) EXPECT_FALSE(file_IsBareName(name)) << name;
+    EXPECT_TRUE(file_StaysInside("expansion\\more/shot.wav"));
+    for (const char* path : {"", "/etc/x", "\\x", "a/../../x", "a\\..", "c:\\x", "a//x"})
+        EXPECT_FALSE(file_StaysInside(path)) << path;
 }
 
 TEST_F(Files, TextFilesAndNewFiles) {

@@ -213,7 +213,8 @@ constexpr KeywordCase CASES[] = {
     {"V9 = SSNwave SSN_50 \"radio_open.wav\" 40", [] { return Holds() && radio_State.speaker == Find(50); }},
     {"V9 = SSNradio SSN_50 \"radio_open.wav\"", [] { return Holds() && radio_State.speaker == player_Local; }},
     {"V9 = wave \"../secret.wav\" + pwave \"\"", [] { return V9() == 2; }},
-    {"music 3 flash farflash quake 5",
+    {"V9 = music 3 + win 99", [] { return V9() == 1 && !game_Session.game_over; }},   // no music plays here
+    {"flash farflash quake 5",
      [] { return envState.nearStrikeTicks == 16 && envState.farStrikeTicks == 32 && envState.tremorTicks == 30; }},
     {"quake 0 blockfire 3 1 blockfire 99 1", [] { return player_State.blocked_categories == 8; }},
     {"blockfire 3 0", [] { return player_State.blocked_categories == 0; }},

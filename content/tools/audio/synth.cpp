@@ -137,11 +137,12 @@ public:
 
 private:
     float NextNoise() {
-        if (turn_ && turn_-- == 1) {
+        float value = Noise(seed_);
+        if (turn_ && --turn_ == 0) {
             std::swap(*seed_, first_);
             turned_ = true;
         }
-        return Noise(seed_);
+        return value;
     }
 
     // Noise that goes round and round, and is a little smoother each time.
@@ -161,9 +162,8 @@ private:
     size_t place_ = 0;
 };
 
-void AddVoice(Voice voice, Wave* wave) {
-    size_t start = std::min(static_cast<size_t>(voice.at * wave->rate), wave->values.size()),
-           frames = wave->values.size() - start;
+void AddFrom(size_t start, Voice voice, Wave* wave) {
+    size_t frames = wave->values.size() - start;
     if (voice.decay > 0)
         frames = std::min(frames, static_cast<size_t>((voice.attack + voice.hold + voice.decay) * wave->rate));
     Oscillator oscillator(voice, wave);
@@ -181,6 +181,17 @@ void AddVoice(Voice voice, Wave* wave) {
         float* out = &wave->values[start + done];
         for (float value : values) *out++ += value * (loudness += rise);
     }
+}
+
+// What begins soon after a loop's start is there again after its end, which fades into the start.
+void AddVoice(const Voice& voice, Wave* wave) {
+    uint32_t seed = wave->seed;
+    size_t start = std::min(static_cast<size_t>(voice.at * wave->rate), wave->values.size()),
+           again = start + wave->turn;
+    AddFrom(start, voice, wave);
+    if (wave->turn == 0 || voice.at == 0 || again >= wave->values.size()) return;
+    wave->seed = seed;
+    AddFrom(again, voice, wave);
 }
 
 void Echo(std::vector<float>* values, size_t delay, float feedback) {
@@ -350,7 +361,7 @@ void synth_Line(const std::string& what, Words& line, Wave* wave, const Speech& 
         Voice voice{shape, line.Number()};
         if (shape != NOISE) voice.hertz = ReadGlide(line);
         while (ReadOption(line, &voice)) continue;
-        AddVoice(std::move(voice), wave);
+        AddVoice(voice, wave);
     } else if (what == "lowpass" || what == "highpass") {
         Filter{what == "lowpass" ? Filter::LOW : Filter::HIGH, ReadGlide(line)}.Run(wave->values, 0, wave->rate);
     } else if (what == "drive") {

@@ -33,6 +33,7 @@ void snd_SetListener(const FixedPose& camera) {
     if (game_TickCount == 0) return;
     snd_Listener.position = camera.position;
     snd_Listener.heading = camera.yaw;
+    snd_Listener.pitch = camera.pitch;
     sndtrig_SetUnderWater(envState.waterLevel != 0 && camera.position.z < envState.waterLevel);
 }
 

@@ -9,6 +9,7 @@ struct DCB;
 struct SoundListener {
     FixedVec position;
     Angle heading = 0;
+    Angle pitch = 0;     // kept; directions lie in the plane
     FixedVec velocity;   // a tick
 };
 extern SoundListener snd_Listener;

@@ -229,12 +229,17 @@ void snd_StopObjectLoops(const DCB* owner) {
         if (slot.id.owner == owner) slot = {};
 }
 
-void snd_StopAllLoops() {
+void snd_ForgetLoopChannels() { std::ranges::fill(loops.channels, LoopChannel{}); }
+
+void snd_SilenceLoops() {
     for (const LoopChannel& channel : loops.channels) aud_StopHandle(channel.handle);
-    loops = {};
+    snd_ForgetLoopChannels();
 }
 
-void snd_ForgetLoopChannels() { std::ranges::fill(loops.channels, LoopChannel{}); }
+void snd_StopAllLoops() {
+    snd_SilenceLoops();
+    loops = {};
+}
 
 void snd_SetLoopVolume(int volume) { loopVolume = std::clamp(volume, 0, 255); }
 

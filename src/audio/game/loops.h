@@ -30,7 +30,8 @@ void snd_LoopObjectSound(DCB* owner, SndTrigSet* set, FixedVec position, int key
 void snd_StopObjectLoop(const DCB* owner, int key);
 void snd_StopObjectLoops(const DCB* owner);
 void snd_StopAllLoops();
-void snd_ForgetLoopChannels();   // they were silenced: the next update starts the loops again
+void snd_SilenceLoops();         // until the next update
+void snd_ForgetLoopChannels();   // somebody else has silenced them: the next update starts the loops again
 
 void snd_SetLoopVolume(int volume);   // 0 to 255, of all loops
 void snd_UpdateLoops(int32_t tick);   // once a frame, unless the game is paused

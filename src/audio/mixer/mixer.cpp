@@ -1,5 +1,6 @@
 #include "audio/mixer/mixer.h"
 #include "audio/banks/sample.h"
+#include "audio/mixer/reverb.h"
 #include "audio/mixer/speakers.h"
 #include "audio/mixer/table.h"
 #include <atomic>
@@ -42,6 +43,7 @@ struct Mixer {
     BandSplit speakers, sends;
     Lanes rear[AVERAGED];   // the high bands of earlier frames, for two outputs
     int32_t voice_follower = 0;
+    ReverbPreset reverb;   // latched; no stage applies it
     AudioKey listener = nullptr;
     int hush = 0;   // 0 to HUSH_FULL: how far all else has made way for speech
 } mixer;
@@ -268,6 +270,7 @@ void mix_SetListener(AudioKey listener) {
 size_t mix_Render(void* destination, size_t bytes) {
     AudioLock lock;
     if (!destination || !mixer.outputs) return 0;
+    mixer.reverb = mix_GetActiveReverb();
 
     auto* out = static_cast<int16_t*>(destination);
     size_t frameBytes = static_cast<size_t>(mixer.outputs) * sizeof *out, frames = bytes / frameBytes;

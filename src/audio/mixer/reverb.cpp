@@ -8,19 +8,21 @@
 //
 // Lines that begin with ";" or ">" are comments. They may end as on any system.
 #include "audio/mixer/reverb.h"
+#include "audio/mixer/channels.h"
 #include "core/files/files.h"
 #include "core/log/log.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
 #include <algorithm>
+#include <atomic>
 
 namespace {
 
 constexpr size_t LINE_MOST = 158, BLANKS_MOST = 80, DIGITS_MOST = 10;
 constexpr int FRAMES_A_MILLISECOND = 22;
 
-ReverbPreset presets[REVERB_PRESETS];
-int activePreset;
+ReverbPreset presets[REVERB_PRESETS];   // under the AudioLock
+std::atomic<int> activePreset;
 
 class ReverbText {
 public:
@@ -119,6 +121,7 @@ std::string mix_ReadReverb(std::string_view source) {
         if (text.AtEnd()) break;
         ReverbPreset read = ReadPreset(&text);
         if (!text.Fault().empty()) break;
+        AudioLock lock;
         preset = read;
     }
     return text.Fault();
@@ -128,5 +131,7 @@ int aud_SetReverbPreset(int index) { return activePreset = index; }
 int aud_GetReverbPreset() { return activePreset; }
 
 ReverbPreset mix_GetActiveReverb() {
-    return activePreset >= 0 && activePreset < REVERB_PRESETS ? presets[activePreset] : ReverbPreset{};
+    int index = activePreset;
+    AudioLock lock;
+    return index >= 0 && index < REVERB_PRESETS ? presets[index] : ReverbPreset{};
 }

@@ -1,5 +1,5 @@
-// Reverb presets, from "reverb.def". The player's surroundings choose one, and the sound's debug page shows it. Reverb
-// is not heard.
+// Reverb presets, from "reverb.def". The player's surroundings choose one, the mixer latches it and the sound's debug
+// page shows it, but no stage applies it: reverb is not heard.
 // Safe without a device.
 #pragma once
 #include <cstdint>
@@ -22,6 +22,6 @@ void aud_LoadReverb();                               // from disk; without the f
 void mix_LoadReverb(std::string_view text);          // a malformed text gives a line in the log
 std::string mix_ReadReverb(std::string_view text);   // its work: the message for the first fault, or ""
 
-int aud_SetReverbPreset(int index);   // gives it back
+int aud_SetReverbPreset(int index);   // any thread; gives it back
 int aud_GetReverbPreset();
 ReverbPreset mix_GetActiveReverb();   // the built-in values for an index that there is not

@@ -97,6 +97,7 @@ int Music_OpenBank(std::string_view bankFile, std::string_view scriptFile) {
 
 void Music_Restart(std::string_view scriptName) {
     if (!stream.file) return;
+    music_CloseSecond();
     playing = {.on = Music_StartScript(scriptName)};
     stream.bytes_left = stream.frames_left = 0;
     mix_StopMusic();
@@ -134,8 +135,12 @@ void Music_ChangeSegment(uint32_t number) {
     CallHook(MUSIC_HOOK_SEGMENT, {.value = static_cast<int32_t>(number), .segment = &stream.segment});
 }
 
-void music_JumpToEntry(uint32_t number) {
-    if (playing.on && number < stream.segments.size()) Music_ChangeSegment(number);
+int music_JumpToEntry(uint32_t number) {
+    if (music_IsSecondOpen()) return music_SelectInSecond(number);
+    if (!playing.on) return 1;
+    if (number >= stream.segments.size()) return 0;
+    Music_ChangeSegment(number);
+    return 1;
 }
 
 int Music_Halt() {
@@ -148,6 +153,7 @@ int Music_Halt() {
 }
 
 void Music_Stop() {
+    music_CloseSecond();
     Music_Halt();
     Music_FreeScriptFile();
     stream_Close(&stream);

@@ -3,7 +3,7 @@
 //
 // closed -> open (Music_OpenBank) -> playing (Music_Play, Music_Restart) -> open (Music_Halt) -> closed (Music_Stop)
 // Safe without a device.
-// The game itself does not call Music_SetFadeRate and Music_SetCallback.
+// The game itself does not call Music_SetFadeRate, Music_SetCallback, music_OpenSecond and music_FadeSecond.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -20,7 +20,8 @@ void Music_Pump();                           // once a frame
 int Music_StreamStep();                      // one block, or one step of the script; 1: the queue is full
 void Music_SelectSegment(uint32_t number);   // beyond the last: the first
 void Music_ChangeSegment(uint32_t number);   // also makes it known
-void music_JumpToEntry(uint32_t number);     // for missions: this segment comes next, and then the script goes on
+// For missions: this segment comes next, and then the script goes on. 0: there is no such one; 1 also without music.
+int music_JumpToEntry(uint32_t number);
 
 int Music_Halt();   // 1: something played
 void Music_Stop();
@@ -40,6 +41,15 @@ struct MusicHookCall {
 };
 using MusicCallback = void (*)(const MusicHookCall& call);
 void Music_SetCallback(int hook, MusicCallback callback);   // MusicHook; null removes it
+
+// The second streamer plays single segments of a bank in place of the script's music, on the same channels. While it
+// is open music_JumpToEntry chooses them; the next start or stop of the music closes it.
+bool music_OpenSecond(std::string_view bankFile, int volume);
+bool music_IsSecondOpen();
+bool music_SelectInSecond(uint32_t number);   // false: there is no such segment
+void music_FadeSecond(int32_t target);        // 16.16, up to 1.0; reached over the segment that is chosen next
+void music_PumpSecond();                      // once a frame
+void music_CloseSecond();
 
 // For the debug page
 bool Music_IsSilent();          // nothing plays, or at volume 0

@@ -4,6 +4,7 @@
 #include "audio/game/listener.h"
 #include "audio/game/sound.h"
 #include "audio/mission.h"
+#include "audio/music/music.h"
 #include "core/files/files.h"
 #include "game/role.h"
 #include "world/objects/dcb/persondcb.h"
@@ -78,6 +79,7 @@ const AudioSample* radio_PlayOwnFile(std::string_view fileName, DCB* speaker, DC
 }
 
 void radio_Update() {
+    music_PumpSecond();
     const RadioState& radio = radio_State;
     if (!radio.handle) return;
     bool speakerGone = !radio.speaker || !radio.speaker->item || (radio.speaker->flags & DCB_DEAD);

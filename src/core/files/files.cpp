@@ -243,3 +243,12 @@ bool file_IsBareName(std::string_view name) {
     return !name.empty() && name.find_first_of("/\\:") == name.npos && name.find('\0') == name.npos && name != "." &&
            name.find("..") == name.npos;
 }
+
+bool file_StaysInside(std::string_view path) {
+    while (true) {
+        size_t separator = std::min(path.find_first_of("/\\"), path.size());
+        if (!file_IsBareName(path.substr(0, separator))) return false;
+        if (separator == path.size()) return true;
+        path.remove_prefix(separator + 1);
+    }
+}

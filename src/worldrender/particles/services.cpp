@@ -31,10 +31,10 @@ bool ptl_SphereInView(Vec3 centre, float radius) {
     return geo_FrustumTest(frustum, &point, math_ToFixed(radius)) != FRUSTUM_OUTSIDE;
 }
 
-SndTrigSet* ptl_FindSound(std::string_view name) { return snd_FindSound(name); }
+int ptl_FindSound(std::string_view name) { return snd_GetSetNumber(snd_FindSound(name)); }
 
-SndTrigSet* ptl_PlaySoundAt(std::string_view name, SndTrigSet* set, Vec3 position) {
-    if (!set) set = ptl_FindSound(name);
-    if (set) snd_Play3DAtVolume(set, ptl_ToWorld(position), /*volume=*/255);
-    return set;
+int ptl_PlaySoundAt(std::string_view name, int id, Vec3 position) {
+    if (!id) id = ptl_FindSound(name);
+    snd_Play3DAtVolume(snd_GetSetByNumber(id), ptl_ToWorld(position), /*volume=*/255);
+    return id;
 }

@@ -6,7 +6,6 @@
 
 struct CameraFrustum;
 struct ParticleEffect;
-struct SndTrigSet;
 
 FixedVec ptl_ToWorld(Vec3 v);   // saturates: a definition can throw its particles beyond all that 16.16 holds
 
@@ -18,6 +17,7 @@ void ptl_SetViewFrustum(CameraFrustum* frustum);
 // Particles never meet the world, which is why the COLLIDE flags and the collision sounds have no effect.
 constexpr bool ptl_CollideQuery() { return false; }
 
-SndTrigSet* ptl_FindSound(std::string_view name);
-// Finds the set by its name when there is none yet, and returns it for the caller to keep.
-SndTrigSet* ptl_PlaySoundAt(std::string_view name, SndTrigSet* set, Vec3 position);
+// A sound's number, as definitions outlive the banks of a mission. 0: no bank has it.
+int ptl_FindSound(std::string_view name);
+// Finds it by its name when the number is 0, and returns the number for the caller to keep.
+int ptl_PlaySoundAt(std::string_view name, int id, Vec3 position);

@@ -47,7 +47,8 @@ DebugRecord ReadRecord() {
 std::vector<std::string> ReadListing(const std::string& path) {
     Bytes file;
     std::string_view bare = file_BareName(path);
-    if (!file_ReadDiskAll(path, &file) && !file_ReadAll(bare, &file) && !file_ReadDiskAll(bare, &file)) return {};
+    bool atItsPath = file_StaysInside(path) && file_ReadDiskAll(path, &file);
+    if (!atItsPath && !file_ReadAll(bare, &file) && !file_ReadDiskAll(bare, &file)) return {};
     std::vector<std::string> lines;
     std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
     while (!text.empty() && lines.size() < LISTING_LINES_MOST) {

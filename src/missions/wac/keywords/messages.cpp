@@ -74,7 +74,8 @@ bool wac_IsWaveOver() { return game_WorldTicks >= wac_Values.wave_end; }
 
 int32_t wac_EndMission(int32_t result) {
     static constexpr int32_t TEAMS = 4;
-    if (result >= 0 && result <= TEAMS) server_GameOver(result);
+    if (result < 0 || result > TEAMS) return 0;
+    server_GameOver(result);
     return 1;
 }
 

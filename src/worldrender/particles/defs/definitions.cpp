@@ -84,7 +84,7 @@ bool _ParticleDef::ResolveLinks() {
     for (int i = 0; i < params.graphic_count && tables_resolved_; ++i)
         tables_resolved_ = ResolveCurves(&params.graphics[i]);
     for (int i = 0; i < PTL_COLLIDE_SOUNDS; ++i)
-        if (!params.collide_sound[i].empty()) params.collide_sound_set[i] = ptl_FindSound(params.collide_sound[i]);
+        if (!params.collide_sound[i].empty()) params.collide_sound_id[i] = ptl_FindSound(params.collide_sound[i]);
     return child_resolved_ && tables_resolved_;
 }
 

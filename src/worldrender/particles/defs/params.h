@@ -5,7 +5,6 @@
 #include <string>
 
 struct ParticleTexture;
-struct SndTrigSet;
 
 enum ParticleFlag : uint32_t {
     PTL_NOVISNOUPDATE = 1 << 0,   // rests while it is out of view and has more to emit
@@ -127,5 +126,5 @@ struct ParticleParams : ParticleLook {
 
     // They would sound where a particle meets the world, which none does.
     std::string collide_sound[PTL_COLLIDE_SOUNDS];
-    SndTrigSet* collide_sound_set[PTL_COLLIDE_SOUNDS] = {};
+    int collide_sound_id[PTL_COLLIDE_SOUNDS] = {};   // of ptl_FindSound
 };
