@@ -16,7 +16,8 @@ enum Slot { SLOT_SURFACE = 1, SLOT_NORMALS = 8, SLOT_SPOT = 22, SLOT_FALLOFF = 2
 enum Matrix { MATRIX_TO_LIGHT = 16, MATRIX_ACROSS = 17, MATRIX_HEIGHT = 18 };
 
 struct {
-    GTexture *falloff = nullptr, *spot = nullptr;
+    GTexture *falloff = nullptr, *ramp = nullptr;
+    LightPictures pictures;                      // for effects
     GMaterial *fixed[2] = {}, *shaded[2] = {};   // the first light of a surface, and the others
     GMaterial* corona = nullptr;
 } looks;
@@ -44,18 +45,18 @@ void PaintAll() {
         return IsBorder(row, column, SIZE) ? 0xFF000000
                                            : 0xFF000000 | Grey(255 * std::exp(-4 * u * u) * std::exp(-4 * v * v));
     });
-    Paint("texlightspot2d", SIZE, SIZE, KEPT, [](int row, int column) {
+    looks.pictures.spot = Paint("texlightspot2d", SIZE, SIZE, KEPT, [](int row, int column) {
         float u = FromMiddle(column), v = FromMiddle(row);
         uint32_t grey = IsBorder(row, column, SIZE) ? 0 : Grey(255 * (1 - (u * u + v * v)));
         return grey << 24 | grey;
     });
-    looks.spot = Paint("texlightspot1d", SIZE, 8, CLAMPED, [](int row, int column) {
+    looks.ramp = Paint("texlightspot1d", SIZE, 8, CLAMPED, [](int row, int column) {
         bool end = column == 0 || column == SIZE - 1;
         return end ? 0xFFFFFFFF : 0xFF000000 | static_cast<uint32_t>((row + 1) * column >> 1) * 0x010101;
     });
     auto depth = [](int column) { return static_cast<uint32_t>(4 * column) << 24; };
-    Paint("texdepthgradw", SIZE, 8, KEPT, [&](int, int column) { return depth(column); });
-    Paint("texdepthgradt", SIZE, 8, KEPT, [&](int, int column) {
+    looks.pictures.depthWrite = Paint("texdepthgradw", SIZE, 8, KEPT, [&](int, int column) { return depth(column); });
+    looks.pictures.depthTest = Paint("texdepthgradt", SIZE, 8, KEPT, [&](int, int column) {
         bool end = column == 0 || column == SIZE - 1;
         return depth(column) | (end ? 0 : Grey(255 * (1 - static_cast<float>(column) * 0.015873017f)));
     });
@@ -77,16 +78,17 @@ vec4 pixel() {
     vec3 way = coord[0].xyz;
     vec3 normal = bx2(texture(s1, coord[1].xy)).xyz;
     vec3 surface = texture(s2, coord[2].xy).rgb;
+#ifdef ADDED
     if (dot(way, way) > 0.25) discard;
+#endif
     return vec4(topped(lamp(way, normal) * c[0].rgb * surface), 1.0);
 }
 )";
 
-GMaterial* CreateShaded(GhwBlend blend) {
-    GhwStageSetup setup{};
-    setup.count = 3;
-    setup.blend = blend;
-    std::string text = std::string(LIGHT_FUNCTIONS) + SHADER;
+GMaterial* CreateShaded(bool added) {
+    GhwStageSetup setup{.count = 3};
+    setup.blend = added ? GhwBlend{BLEND_ONE, BLEND_ONE, 1} : GhwBlend{BLEND_ONE, BLEND_ZERO, 0};
+    std::string text = std::string(added ? "#define ADDED\n" : "") + LIGHT_FUNCTIONS + SHADER;
     if (!Ghw::CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, "light shader")) return nullptr;
     GMaterial* material = Ghw::CreateCustomSlotMaterial(0, SLOT_NORMALS, SLOT_SURFACE, 0, &setup, MODE_FOG);
     material->SetLightingPacked(nullptr);
@@ -97,7 +99,7 @@ GMaterial* CreateShaded(GhwBlend blend) {
 }
 
 void BindLookups() {
-    Ghw::textureSlots[SLOT_SPOT] = looks.spot;
+    Ghw::textureSlots[SLOT_SPOT] = looks.ramp;
     Ghw::textureSlots[SLOT_FALLOFF] = looks.falloff;
 }
 
@@ -127,6 +129,7 @@ Vec3 WithEnvironment(const DynLight& light, float scale) {
 }   // namespace
 
 void light_ForgetDeviceObjects() { looks = {}; }
+const LightPictures& light_GetPictures() { return looks.pictures; }
 
 void light_CreateDeviceObjects() {
     looks = {};
@@ -145,8 +148,7 @@ void light_CreateDeviceObjects() {
                                     }),
                               MODE_COLOR_PRODUCT | MODE_ADDED | MODE_FOG);
     if (looks.corona) looks.corona->SetLightingPacked(nullptr);
-    looks.shaded[0] = CreateShaded({BLEND_ONE, BLEND_ZERO, 0});   // at every shader level, as the ground's own
-    looks.shaded[1] = CreateShaded({BLEND_ONE, BLEND_ONE, 1});
+    for (bool added : {false, true}) looks.shaded[added] = CreateShaded(added);   // at every level, as the ground's own
     BindLookups();
 }
 

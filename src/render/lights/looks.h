@@ -5,8 +5,16 @@
 #pragma once
 #include "render/lights/lights.h"
 
+struct GTexture;
+
 void light_CreateDeviceObjects();
 void light_ForgetDeviceObjects();   // at a mission's end, which destroys them with all other objects
+
+// What effects read as "TexSpot2D", "TexDepthGradWrite" and "TexDepthGradTest"; null while there are no lights.
+struct LightPictures {
+    GTexture *spot = nullptr, *depthWrite = nullptr, *depthTest = nullptr;
+};
+const LightPictures& light_GetPictures();
 
 // One light on a surface that is drawn next: `first` replaces what is there, the others add. Who draws asks for lights
 // that are lit, light terrain and pass the owner filter. The second form, the ground's, wants the surface's colours in

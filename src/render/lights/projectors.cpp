@@ -7,7 +7,7 @@
 #include "gfx/ghw/resource/target.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
-#include "render/lights/lights.h"
+#include "render/lights/looks.h"
 #include "render/queue/queue.h"
 #include <utility>
 
@@ -44,11 +44,9 @@ void light_FreeProjectorTargets() {
 
 void light_SetProjectorScene(void (*draw)()) { projectors.scene = draw; }
 
-static GTexture* Spot() { return Ghw::FindTexture("texlightspot2d"); }
-
 GTexture* light_GetProjectedPicture(int target) {
     GTexRT* picture = target >= 0 && target < TARGETS ? projectors.target[target] : nullptr;
-    return picture ? picture : Spot();
+    return picture ? picture : light_GetPictures().spot;
 }
 
 static void DrawPicture(GTexture* picture, GMaterial* material, uint32_t flags, const GhwRectF& place) {
@@ -73,7 +71,7 @@ static void Render(LightHandle handle, GTexRT* target) {
         Ghw::ClearTextureSlots();
         gsys_ResetRenderState();
         Ghw::SetColor(0);
-        DrawPicture(Spot(), projectors.alphaAdded, MODE_OVER_ALL | MODE_NO_CULL, {0, 0, SIZE, SIZE});
+        DrawPicture(light_GetPictures().spot, projectors.alphaAdded, MODE_OVER_ALL | MODE_NO_CULL, {0, 0, SIZE, SIZE});
         Ghw::EndScene();
     }
     Ghw::DeselectTarget(target);
