@@ -448,9 +448,11 @@ static void Darken(int size) {
 }
 
 void water_RenderReflection(const CameraFrustum& camera) {
-    if (!Ghw::GetDevice() || !water.reflection || envState.waterLevel == 0 || WasHidden(camera)) return;
+    if (!Ghw::GetDevice() || !water.reflection || envState.waterLevel == 0) return;
+    bool hidden = WasHidden(camera);
+    if (hidden && !IsUnderWater(camera)) return;   // the ground under water shows the waves, too
     UpdateMaps();   // before anything is drawn: a software renderer finishes all it has begun to take a new picture
-    if (ServesAgain(camera)) return;
+    if (hidden || ServesAgain(camera)) return;
     CameraFrustum mirrored = Mirrored(camera);
     TerrainViewParams ground{};
     ground.view = mirrored.viewMatrix;
