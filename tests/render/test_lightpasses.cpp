@@ -151,4 +151,15 @@ TEST_F(LightPasses, BothPassesLightTheFloorBelowALamp) {
     c4fx_ReleaseBuffers();
 }
 
+// A menu opens and closes them for each look at a soldier.
+TEST_F(LightPasses, NothingStaysBehind) {
+    light_Release();
+    int materials = Ghw::CountObjects(KIND_MATERIAL);
+    light_ClearAll();
+    EXPECT_GT(Ghw::CountObjects(KIND_MATERIAL), materials);
+    light_ClearAll();
+    light_Release();
+    EXPECT_EQ(Ghw::CountObjects(KIND_MATERIAL), materials);
+}
+
 }   // namespace

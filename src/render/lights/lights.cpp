@@ -88,7 +88,7 @@ void light_Release() {
     lightTable.used = 0;
     lightTable.enabled = {};
     light_FreeProjectorTargets();
-    light_ForgetDeviceObjects();
+    light_FreeDeviceObjects();
 }
 
 // ---- Settings of one light ----

@@ -128,11 +128,16 @@ Vec3 WithEnvironment(const DynLight& light, float scale) {
 
 }   // namespace
 
-void light_ForgetDeviceObjects() { looks = {}; }
+// The pictures stay: the next mission finds them by name.
+void light_FreeDeviceObjects() {
+    for (GMaterial* material : {looks.fixed[0], looks.fixed[1], looks.shaded[0], looks.shaded[1], looks.corona})
+        Ghw::FreeMaterial(material);
+    looks = {};
+}
 const LightPictures& light_GetPictures() { return looks.pictures; }
 
 void light_CreateDeviceObjects() {
-    looks = {};
+    light_FreeDeviceObjects();
     if (!Ghw::GetDevice()) return;
     PaintAll();
     looks.fixed[0] = CreateFixed(MODE_COLOR_PRODUCT);
