@@ -42,8 +42,7 @@ void PaintAll() {
     constexpr uint32_t CLAMPED = TEX_ONE_LEVEL | TEX_CLAMP, KEPT = CLAMPED | TEX_TRUE_COLOR;
     looks.falloff = Paint("texlight2d", SIZE, SIZE, CLAMPED, [](int row, int column) {
         float u = FromMiddle(column), v = FromMiddle(row);
-        return IsBorder(row, column, SIZE) ? 0xFF000000
-                                           : 0xFF000000 | Grey(255 * std::exp(-4 * u * u) * std::exp(-4 * v * v));
+        return 0xFF000000 | (IsBorder(row, column, SIZE) ? 0 : Grey(255 * std::exp(-4 * (u * u + v * v))));
     });
     looks.pictures.spot = Paint("texlightspot2d", SIZE, SIZE, KEPT, [](int row, int column) {
         float u = FromMiddle(column), v = FromMiddle(row);
@@ -59,6 +58,14 @@ void PaintAll() {
     looks.pictures.depthTest = Paint("texdepthgradt", SIZE, 8, KEPT, [&](int, int column) {
         bool end = column == 0 || column == SIZE - 1;
         return depth(column) | (end ? 0 : Grey(255 * (1 - static_cast<float>(column) * 0.015873017f)));
+    });
+}
+
+GTexture* PaintCorona() {
+    return Paint("texlightcrn", CORONA_SIZE, CORONA_SIZE, TEX_CLAMP, [](int row, int column) {
+        constexpr int HALF = CORONA_SIZE / 2;
+        float away = std::hypot(static_cast<float>(row - HALF), static_cast<float>(column - HALF)) / HALF;
+        return 0xFF000000 | (IsBorder(row, column, CORONA_SIZE) ? 0 : Grey(255 * (0.4f - 0.45f * away)));
     });
 }
 
@@ -142,16 +149,7 @@ void light_CreateDeviceObjects() {
     PaintAll();
     looks.fixed[0] = CreateFixed(MODE_COLOR_PRODUCT);
     looks.fixed[1] = CreateFixed(MODE_COLOR_PRODUCT | MODE_ADDED);
-    looks.corona =
-        Ghw::CreateMaterialTC(Paint("texlightcrn", CORONA_SIZE, CORONA_SIZE, TEX_CLAMP,
-                                    [](int row, int column) {
-                                        float a = std::abs(static_cast<float>(row - SIZE)) / SIZE,
-                                              b = std::abs(static_cast<float>(column - SIZE)) / SIZE;
-                                        return IsBorder(row, column, CORONA_SIZE)
-                                                   ? 0xFF000000
-                                                   : 0xFF000000 | Grey(255 * (0.4f - 0.45f * std::hypot(a, b)));
-                                    }),
-                              MODE_COLOR_PRODUCT | MODE_ADDED | MODE_FOG);
+    looks.corona = Ghw::CreateMaterialTC(PaintCorona(), MODE_COLOR_PRODUCT | MODE_ADDED | MODE_FOG);
     if (looks.corona) looks.corona->SetLightingPacked(nullptr);
     for (bool added : {false, true}) looks.shaded[added] = CreateShaded(added);   // at every level, as the ground's own
     BindLookups();
