@@ -55,7 +55,10 @@ static void DrawPicture(GTexture* picture, GMaterial* material, uint32_t flags, 
     Ghw::DrawQuad({0, 0, 1, 1}, place);
 }
 
-static void Render(LightHandle handle, GTexRT* target) {
+void light_RenderProjectorTarget(LightHandle handle) {
+    const DynLight* light = light_IsProjected(handle) ? light_Get(handle) : nullptr;
+    GTexRT* target = light && light->target >= 0 ? projectors.target[light->target] : nullptr;
+    if (!target) return;
     LightShaderParams params;
     Mat4 toPicture;
     float plane[4];
@@ -63,7 +66,7 @@ static void Render(LightHandle handle, GTexRT* target) {
     if (!light_GetProjectedParams(handle, &params, &toPicture, plane, &number)) return;
     if (Ghw::SelectTarget(target, 0xFF000000, FAR_DEPTH) != 0) return;
     if (Ghw::BeginScene() == 0) {
-        gsys_SetViewProjection(math_FloatIdentity(), light_Get(handle)->projection);
+        gsys_SetViewProjection(math_FloatIdentity(), light->projection);
         RenderQueue::SetDepthMaskPlane(plane);
         RenderQueue::SetMirrored(true);
         if (projectors.scene) projectors.scene();
@@ -78,12 +81,7 @@ static void Render(LightHandle handle, GTexRT* target) {
 }
 
 void light_RenderProjectorTargets() {
-    if (!projectors.target[0]) return;
-    for (int i = 0; i < light_UsedCount(); ++i) {
-        auto handle = static_cast<LightHandle>(i | 0x8000);
-        const DynLight* light = light_Get(handle);
-        if (light && light_IsProjected(handle) && light->target >= 0) Render(handle, projectors.target[light->target]);
-    }
+    for (int i = 0; i < light_UsedCount(); ++i) light_RenderProjectorTarget(static_cast<LightHandle>(i | 0x8000));
 }
 
 void light_DrawProjectorTargets(int x, int y, int size) {
