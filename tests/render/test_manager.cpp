@@ -113,6 +113,22 @@ TEST(Presets, TheReportHasARowForEachMachine) {
 
 // ---- The display mode ----
 
+TEST_F(ManagerTest, AboveTheThirdLevelOnlyListedModesCount) {
+    int base = gfx_Manager.GetModeLevel(0);
+    ASSERT_GE(base, 1);
+    ASSERT_LE(base, 3);
+    EXPECT_EQ(gfx_Manager.GetModeLevel(-9), 1);
+    struct {
+        uint32_t listed;   // of MODE_KEYS
+        int level;
+    } const cases[] = {{0x1f, 3}, {0x20, 6}, {0x60, 7}};
+    for (auto& c : cases) {
+        cfg_Settings.hw3d_modes = c.listed;
+        for (int wanted : {4, 7}) EXPECT_EQ(gfx_Manager.GetModeLevel(wanted - base), c.level) << c.listed;
+        EXPECT_EQ(gfx_Manager.GetModeLevel(8 - base), 8);
+    }
+}
+
 TEST_F(ManagerTest, AModeThatTheDeviceRefusesHasFallbacks) {
     struct Case {
         int width, height, aa;   // asked

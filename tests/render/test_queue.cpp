@@ -270,7 +270,7 @@ struct Ribbon {
         level.strips.push_back(strip);
         level.subObjects.resize(3);
         level.subObjects[0].stripCount = 1;
-        modelgpm_LoadMaterials(&model);
+        modelgpm_ReloadMaterials(&model);
     }
 };
 

@@ -1,5 +1,6 @@
-// The rows of the water's surface.
+// The water: the rows of its surface, and the light that dances below it.
 #include "worldrender/env/water/water_rows.h"
+#include "worldrender/pictures/island_scene.h"
 #include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
@@ -65,4 +66,25 @@ TEST(Water, ATiltedViewIsCoveredToItsCorners) {
                                                        rows.back().y[k] - (i & 2 ? 300.0f : 0)));
         EXPECT_LT(deepest, 25) << roll;
     }
+}
+
+TEST(Water, LightDancesOnTheGroundForWhoDivesAndLooksDown) {
+    IslandScene scene(320, 240);
+    ASSERT_TRUE(scene.ok);
+    polytrn_SetOptions({.textures = 1});   // the finest ground has no place for them
+    polytrn_LoadTextures();
+    scene.SetHour(13);
+    CameraFrustum down = scene.Look({-120, -150, -1.2f, 80, -80});
+    auto see = [&] {
+        std::vector<uint32_t> seen;
+        for (int i = 0; i < 6; ++i) {   // by then it is known that no surface is in sight
+            scene.Draw(down);
+            seen = TakePicture().pixels;
+        }
+        return seen;
+    };
+    auto before = see();
+    ASSERT_EQ(see(), before) << "something else moves, too";
+    game_WorldTicks += 40;
+    EXPECT_TRUE(see() != before);
 }

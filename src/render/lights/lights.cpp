@@ -88,7 +88,7 @@ void light_Release() {
     lightTable.used = 0;
     lightTable.enabled = {};
     light_FreeProjectorTargets();
-    light_ForgetDeviceObjects();
+    light_FreeDeviceObjects();
 }
 
 // ---- Settings of one light ----
@@ -258,7 +258,7 @@ bool light_GetProjectedParams(LightHandle light, LightShaderParams* out, Mat4* t
     if (!light_GetShaderParams(light, out)) return false;
     const DynLight& l = *light_Slot(light);
     *texture = l.projection;
-    for (auto& row : texture->m) row[0] = 0.5f * row[0] + HALF * row[3], row[1] = 0.5f * row[1] - HALF * row[3];
+    for (auto& row : texture->m) row[0] = HALF * row[3] + 0.5f * row[0], row[1] = HALF * row[3] - 0.5f * row[1];
     float depth = std::max(l.far - l.near, 0.001f);
     Vec3 d = l.direction, p = math_FixedToFloatVec(l.position);
     plane[0] = d.x / depth, plane[1] = d.y / depth, plane[2] = d.z / depth;

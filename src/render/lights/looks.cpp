@@ -16,7 +16,8 @@ enum Slot { SLOT_SURFACE = 1, SLOT_NORMALS = 8, SLOT_SPOT = 22, SLOT_FALLOFF = 2
 enum Matrix { MATRIX_TO_LIGHT = 16, MATRIX_ACROSS = 17, MATRIX_HEIGHT = 18 };
 
 struct {
-    GTexture *falloff = nullptr, *spot = nullptr;
+    GTexture *falloff = nullptr, *ramp = nullptr;
+    LightPictures pictures;                      // for effects
     GMaterial *fixed[2] = {}, *shaded[2] = {};   // the first light of a surface, and the others
     GMaterial* corona = nullptr;
 } looks;
@@ -41,23 +42,30 @@ void PaintAll() {
     constexpr uint32_t CLAMPED = TEX_ONE_LEVEL | TEX_CLAMP, KEPT = CLAMPED | TEX_TRUE_COLOR;
     looks.falloff = Paint("texlight2d", SIZE, SIZE, CLAMPED, [](int row, int column) {
         float u = FromMiddle(column), v = FromMiddle(row);
-        return IsBorder(row, column, SIZE) ? 0xFF000000
-                                           : 0xFF000000 | Grey(255 * std::exp(-4 * u * u) * std::exp(-4 * v * v));
+        return 0xFF000000 | (IsBorder(row, column, SIZE) ? 0 : Grey(255 * std::exp(-4 * (u * u + v * v))));
     });
-    Paint("texlightspot2d", SIZE, SIZE, KEPT, [](int row, int column) {
+    looks.pictures.spot = Paint("texlightspot2d", SIZE, SIZE, KEPT, [](int row, int column) {
         float u = FromMiddle(column), v = FromMiddle(row);
         uint32_t grey = IsBorder(row, column, SIZE) ? 0 : Grey(255 * (1 - (u * u + v * v)));
         return grey << 24 | grey;
     });
-    looks.spot = Paint("texlightspot1d", SIZE, 8, CLAMPED, [](int row, int column) {
+    looks.ramp = Paint("texlightspot1d", SIZE, 8, CLAMPED, [](int row, int column) {
         bool end = column == 0 || column == SIZE - 1;
         return end ? 0xFFFFFFFF : 0xFF000000 | static_cast<uint32_t>((row + 1) * column >> 1) * 0x010101;
     });
     auto depth = [](int column) { return static_cast<uint32_t>(4 * column) << 24; };
-    Paint("texdepthgradw", SIZE, 8, KEPT, [&](int, int column) { return depth(column); });
-    Paint("texdepthgradt", SIZE, 8, KEPT, [&](int, int column) {
+    looks.pictures.depthWrite = Paint("texdepthgradw", SIZE, 8, KEPT, [&](int, int column) { return depth(column); });
+    looks.pictures.depthTest = Paint("texdepthgradt", SIZE, 8, KEPT, [&](int, int column) {
         bool end = column == 0 || column == SIZE - 1;
         return depth(column) | (end ? 0 : Grey(255 * (1 - static_cast<float>(column) * 0.015873017f)));
+    });
+}
+
+GTexture* PaintCorona() {
+    return Paint("texlightcrn", CORONA_SIZE, CORONA_SIZE, TEX_CLAMP, [](int row, int column) {
+        constexpr int HALF = CORONA_SIZE / 2;
+        float away = std::hypot(static_cast<float>(row - HALF), static_cast<float>(column - HALF)) / HALF;
+        return 0xFF000000 | (IsBorder(row, column, CORONA_SIZE) ? 0 : Grey(255 * (0.4f - 0.45f * away)));
     });
 }
 
@@ -77,16 +85,17 @@ vec4 pixel() {
     vec3 way = coord[0].xyz;
     vec3 normal = bx2(texture(s1, coord[1].xy)).xyz;
     vec3 surface = texture(s2, coord[2].xy).rgb;
+#ifdef ADDED
     if (dot(way, way) > 0.25) discard;
+#endif
     return vec4(topped(lamp(way, normal) * c[0].rgb * surface), 1.0);
 }
 )";
 
-GMaterial* CreateShaded(GhwBlend blend) {
-    GhwStageSetup setup{};
-    setup.count = 3;
-    setup.blend = blend;
-    std::string text = std::string(LIGHT_FUNCTIONS) + SHADER;
+GMaterial* CreateShaded(bool added) {
+    GhwStageSetup setup{.count = 3};
+    setup.blend = added ? GhwBlend{BLEND_ONE, BLEND_ONE, 1} : GhwBlend{BLEND_ONE, BLEND_ZERO, 0};
+    std::string text = std::string(added ? "#define ADDED\n" : "") + LIGHT_FUNCTIONS + SHADER;
     if (!Ghw::CreateShader(GpuShaderKind::Pixel, text, &setup.pixelShader, "light shader")) return nullptr;
     GMaterial* material = Ghw::CreateCustomSlotMaterial(0, SLOT_NORMALS, SLOT_SURFACE, 0, &setup, MODE_FOG);
     material->SetLightingPacked(nullptr);
@@ -97,7 +106,7 @@ GMaterial* CreateShaded(GhwBlend blend) {
 }
 
 void BindLookups() {
-    Ghw::textureSlots[SLOT_SPOT] = looks.spot;
+    Ghw::textureSlots[SLOT_SPOT] = looks.ramp;
     Ghw::textureSlots[SLOT_FALLOFF] = looks.falloff;
 }
 
@@ -126,27 +135,23 @@ Vec3 WithEnvironment(const DynLight& light, float scale) {
 
 }   // namespace
 
-void light_ForgetDeviceObjects() { looks = {}; }
+// The pictures stay: the next mission finds them by name.
+void light_FreeDeviceObjects() {
+    for (GMaterial* material : {looks.fixed[0], looks.fixed[1], looks.shaded[0], looks.shaded[1], looks.corona})
+        Ghw::FreeMaterial(material);
+    looks = {};
+}
+const LightPictures& light_GetPictures() { return looks.pictures; }
 
 void light_CreateDeviceObjects() {
-    looks = {};
+    light_FreeDeviceObjects();
     if (!Ghw::GetDevice()) return;
     PaintAll();
     looks.fixed[0] = CreateFixed(MODE_COLOR_PRODUCT);
     looks.fixed[1] = CreateFixed(MODE_COLOR_PRODUCT | MODE_ADDED);
-    looks.corona =
-        Ghw::CreateMaterialTC(Paint("texlightcrn", CORONA_SIZE, CORONA_SIZE, TEX_CLAMP,
-                                    [](int row, int column) {
-                                        float a = std::abs(static_cast<float>(row - SIZE)) / SIZE,
-                                              b = std::abs(static_cast<float>(column - SIZE)) / SIZE;
-                                        return IsBorder(row, column, CORONA_SIZE)
-                                                   ? 0xFF000000
-                                                   : 0xFF000000 | Grey(255 * (0.4f - 0.45f * std::hypot(a, b)));
-                                    }),
-                              MODE_COLOR_PRODUCT | MODE_ADDED | MODE_FOG);
+    looks.corona = Ghw::CreateMaterialTC(PaintCorona(), MODE_COLOR_PRODUCT | MODE_ADDED | MODE_FOG);
     if (looks.corona) looks.corona->SetLightingPacked(nullptr);
-    looks.shaded[0] = CreateShaded({BLEND_ONE, BLEND_ZERO, 0});   // at every shader level, as the ground's own
-    looks.shaded[1] = CreateShaded({BLEND_ONE, BLEND_ONE, 1});
+    for (bool added : {false, true}) looks.shaded[added] = CreateShaded(added);   // at every level, as the ground's own
     BindLookups();
 }
 

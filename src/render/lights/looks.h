@@ -1,12 +1,20 @@
 // Light passes and coronas, how dynamic lights look: the passes that add them to the ground, and the glow round each
 // lamp near by.
 // The pictures that both are made of load with a mission (light_ClearAll).
-// The game itself does not call light_SelectFixedFunctionPass.
+// The game itself does not call light_SelectFixedFunctionPass and light_DrawAllCoronas.
 #pragma once
 #include "render/lights/lights.h"
 
+struct GTexture;
+
 void light_CreateDeviceObjects();
-void light_ForgetDeviceObjects();   // at a mission's end, which destroys them with all other objects
+void light_FreeDeviceObjects();
+
+// What effects read as "TexSpot2D", "TexDepthGradWrite" and "TexDepthGradTest"; null while there are no lights.
+struct LightPictures {
+    GTexture *spot = nullptr, *depthWrite = nullptr, *depthTest = nullptr;
+};
+const LightPictures& light_GetPictures();
 
 // One light on a surface that is drawn next: `first` replaces what is there, the others add. Who draws asks for lights
 // that are lit, light terrain and pass the owner filter. The second form, the ground's, wants the surface's colours in
@@ -47,3 +55,4 @@ public:
 
 // After the world, inside its view. Lamps of rooms only while the room is seen.
 void light_DrawCoronas(bool respectOwners);
+inline void light_DrawAllCoronas() { light_DrawCoronas(/*respectOwners=*/false); }

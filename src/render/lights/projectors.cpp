@@ -7,7 +7,7 @@
 #include "gfx/ghw/resource/target.h"
 #include "gfx/system/camera.h"
 #include "gfx/system/gsys.h"
-#include "render/lights/lights.h"
+#include "render/lights/looks.h"
 #include "render/queue/queue.h"
 #include <utility>
 
@@ -44,11 +44,9 @@ void light_FreeProjectorTargets() {
 
 void light_SetProjectorScene(void (*draw)()) { projectors.scene = draw; }
 
-static GTexture* Spot() { return Ghw::FindTexture("texlightspot2d"); }
-
 GTexture* light_GetProjectedPicture(int target) {
     GTexRT* picture = target >= 0 && target < TARGETS ? projectors.target[target] : nullptr;
-    return picture ? picture : Spot();
+    return picture ? picture : light_GetPictures().spot;
 }
 
 static void DrawPicture(GTexture* picture, GMaterial* material, uint32_t flags, const GhwRectF& place) {
@@ -57,7 +55,10 @@ static void DrawPicture(GTexture* picture, GMaterial* material, uint32_t flags, 
     Ghw::DrawQuad({0, 0, 1, 1}, place);
 }
 
-static void Render(LightHandle handle, GTexRT* target) {
+void light_RenderProjectorTarget(LightHandle handle) {
+    const DynLight* light = light_IsProjected(handle) ? light_Get(handle) : nullptr;
+    GTexRT* target = light && light->target >= 0 ? projectors.target[light->target] : nullptr;
+    if (!target) return;
     LightShaderParams params;
     Mat4 toPicture;
     float plane[4];
@@ -65,7 +66,7 @@ static void Render(LightHandle handle, GTexRT* target) {
     if (!light_GetProjectedParams(handle, &params, &toPicture, plane, &number)) return;
     if (Ghw::SelectTarget(target, 0xFF000000, FAR_DEPTH) != 0) return;
     if (Ghw::BeginScene() == 0) {
-        gsys_SetViewProjection(math_FloatIdentity(), light_Get(handle)->projection);
+        gsys_SetViewProjection(math_FloatIdentity(), light->projection);
         RenderQueue::SetDepthMaskPlane(plane);
         RenderQueue::SetMirrored(true);
         if (projectors.scene) projectors.scene();
@@ -73,19 +74,14 @@ static void Render(LightHandle handle, GTexRT* target) {
         Ghw::ClearTextureSlots();
         gsys_ResetRenderState();
         Ghw::SetColor(0);
-        DrawPicture(Spot(), projectors.alphaAdded, MODE_OVER_ALL | MODE_NO_CULL, {0, 0, SIZE, SIZE});
+        DrawPicture(light_GetPictures().spot, projectors.alphaAdded, MODE_OVER_ALL | MODE_NO_CULL, {0, 0, SIZE, SIZE});
         Ghw::EndScene();
     }
     Ghw::DeselectTarget(target);
 }
 
 void light_RenderProjectorTargets() {
-    if (!projectors.target[0]) return;
-    for (int i = 0; i < light_UsedCount(); ++i) {
-        auto handle = static_cast<LightHandle>(i | 0x8000);
-        const DynLight* light = light_Get(handle);
-        if (light && light_IsProjected(handle) && light->target >= 0) Render(handle, projectors.target[light->target]);
-    }
+    for (int i = 0; i < light_UsedCount(); ++i) light_RenderProjectorTarget(static_cast<LightHandle>(i | 0x8000));
 }
 
 void light_DrawProjectorTargets(int x, int y, int size) {

@@ -4,6 +4,7 @@
 // The game itself does not call light_CreateProjectorTargets, light_SetProjectorScene, light_RenderProjectorTargets and
 // light_DrawProjectorTargets.
 #pragma once
+#include "render/lights/lights.h"
 
 struct GTexture;
 
@@ -11,6 +12,7 @@ void light_CreateProjectorTargets();
 void light_FreeProjectorTargets();              // also at a mission's end
 void light_SetProjectorScene(void (*draw)());   // draws what stands in the way, seen from the lamp; null: nothing does
 void light_RenderProjectorTargets();            // outside a scene
+void light_RenderProjectorTarget(LightHandle light);
 GTexture* light_GetProjectedPicture(int target);
 
 // For tuning: all of them side by side, the colours over the alphas. Inside a scene.

@@ -62,7 +62,7 @@ void gfxmgr_CreateTargets(int first) {
     ShowProgress(first + 1);
     shadow_CreateTargets();
     ShowProgress(first + 2);
-    water_CreateTarget();
+    water_CreateTargets();
     ShowProgress(first + 5);
     cine_CreatePipTarget();
     ShowProgress(first + 7);
@@ -150,7 +150,7 @@ void gfxmgr_UnloadMedia(bool keep) {
         water_Free();
         light_Release();
         sky_Free();
-        shadow_FreeTextures();
+        shadow_UnloadTextures();
         polytrn_FreeTextures();
         gsys_FreeLookupTextures();
     }
@@ -171,7 +171,7 @@ void gfxmgr_DestroyTargets() {
     face_ReleaseTargets();
     optics_DestroyTargets();
     cine_FreePipTarget();
-    water_FreeTarget();
+    water_FreeTargets();
     shadow_DestroyTargets();
     polytrn_ReleaseDetailTargets();
     gsys_FreeCubeMaps();

@@ -89,7 +89,7 @@ static void BindEffect(GpmMaterial* material) {
     material->effect = fx_Get(std::max(fx_FindByTag(material->effectTag), 0));   // an unknown tag takes the first
 }
 
-void modelgpm_LoadMaterials(GpmModel* model) {
+void modelgpm_ReloadMaterials(GpmModel* model) {
     if (!Ghw::GetDevice()) return;
     for (GpmMaterial& material : model->materials) {
         for (MaterialLayer& layer : material.layers)
@@ -107,7 +107,7 @@ void modelgpm_BindEffects() {
 
 void modelgpm_ReloadAllMaterials(void (*progress)()) {
     modelgpm_ForEach([progress](GpmModel& model) {
-        modelgpm_LoadMaterials(&model);
+        modelgpm_ReloadMaterials(&model);
         if (progress) progress();
     });
     modelgpm_BuildChecksumList();

@@ -4,7 +4,7 @@
 #pragma once
 #include "world/models/gpm.h"
 
-void modelgpm_LoadMaterials(GpmModel* model);
+void modelgpm_ReloadMaterials(GpmModel* model);
 void modelgpm_BindEffects();   // only that: after the effects were compiled anew
 // Textures and effects of every model; `progress` is called after each.
 void modelgpm_ReloadAllMaterials(void (*progress)());

@@ -2,6 +2,7 @@
 #include "gfx/system/camera.h"
 #include "gfx/system/cubes.h"
 #include "gfx/system/gsys.h"
+#include "render/lights/looks.h"
 #include "render/models/materials.h"
 #include "render/queue/entry.h"
 #include "world/env/daytime.h"
@@ -39,17 +40,14 @@ static void SendMaterial(const EffectRecord& effect, const GpmMaterial& m, GText
 }
 
 static void SendGlobals(const EffectRecord& effect) {
+    const LightPictures& lights = light_GetPictures();
     const struct {
         int param;
         GTexture* texture;
-    } GLOBALS[] = {{PARAM_CUBE_NORMALIZE, gsys_Cubes.normalizer},
-                   {PARAM_CUBE_ENVIRONMENT, gsys_Cubes.environment},
-                   {PARAM_CUBE_SPECULAR, gsys_Cubes.specular},
-                   {PARAM_TEX_PHONG, gsys_State.phongTexture},
-                   {PARAM_TEX_CLIP, gsys_State.clipTexture},
-                   {PARAM_TEX_SPOT, Ghw::FindTexture("texlightspot2d")},
-                   {PARAM_TEX_DEPTH_WRITE, Ghw::FindTexture("texdepthgradw")},
-                   {PARAM_TEX_DEPTH_TEST, Ghw::FindTexture("texdepthgradt")}};
+    } GLOBALS[] = {{PARAM_CUBE_NORMALIZE, gsys_Cubes.normalizer}, {PARAM_CUBE_ENVIRONMENT, gsys_Cubes.environment},
+                   {PARAM_CUBE_SPECULAR, gsys_Cubes.specular},    {PARAM_TEX_PHONG, gsys_State.phongTexture},
+                   {PARAM_TEX_CLIP, gsys_State.clipTexture},      {PARAM_TEX_SPOT, lights.spot},
+                   {PARAM_TEX_DEPTH_WRITE, lights.depthWrite},    {PARAM_TEX_DEPTH_TEST, lights.depthTest}};
     for (const auto& g : GLOBALS) SendTexture(effect, g.param, g.texture);
 }
 

@@ -125,12 +125,16 @@ void scr_DrawLineAlpha(const RenderScreen& s, int x0, int y0, int x1, int y1, ui
 
 // --- Text --------------------------------------------------------------------------------------------------
 
-void scr_DrawTextPx(int x, int y, const char* text, const FontHandle& font, uint32_t color, int alignment,
-                    uint32_t options) {
+void scr_DrawTextPxEx(int x, int y, const char* text, const FontHandle& font, uint32_t color, int alignment,
+                      uint32_t options) {
     auto draw = alignment == ALIGN_RIGHT     ? font_DrawTextRight
                 : alignment == ALIGN_CENTRED ? font_DrawTextCentred
                                              : font_DrawText;
     draw(font, x, y, text, color, options | 1);
+}
+
+void scr_DrawTextPx(int x, int y, const char* text, const FontHandle& font, uint32_t color, int alignment) {
+    scr_DrawTextPxEx(x, y, text, font, color, alignment, 0);
 }
 
 void scr_DrawTextPxAlpha(int x, int y, const char* text, const FontHandle& font, uint32_t color, int alignment) {
@@ -143,7 +147,7 @@ void scr_DrawTextPxAlpha(int x, int y, const char* text, const FontHandle& font,
 void scr_DrawTextEx(const RenderScreen& s, int x, int y, const char* text, const FontHandle& font, uint32_t color,
                     int alignment, uint32_t options) {
     scr_VirtualToScreen(s, &x, &y);
-    scr_DrawTextPx(x, y, text, font, color, alignment, options);
+    scr_DrawTextPxEx(x, y, text, font, color, alignment, options);
 }
 
 void scr_DrawText(const RenderScreen& s, int x, int y, const char* text, const FontHandle& font, uint32_t color,

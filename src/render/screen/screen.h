@@ -54,8 +54,9 @@ void scr_DrawTextEx(const RenderScreen& screen, int x, int y, const char* text, 
 void scr_DrawTextAlpha(const RenderScreen& screen, int x, int y, const char* text, const FontHandle& font,
                        uint32_t color, int alignment);
 // The same at pixels.
-void scr_DrawTextPx(int x, int y, const char* text, const FontHandle& font, uint32_t color, int alignment,
-                    uint32_t options = 0);
+void scr_DrawTextPx(int x, int y, const char* text, const FontHandle& font, uint32_t color, int alignment);
+void scr_DrawTextPxEx(int x, int y, const char* text, const FontHandle& font, uint32_t color, int alignment,
+                      uint32_t options);
 void scr_DrawTextPxAlpha(int x, int y, const char* text, const FontHandle& font, uint32_t color, int alignment);
 
 struct ScreenCircle {

@@ -1,6 +1,7 @@
 #include "render/visible/occluders.h"
 #include "core/log/log.h"
 #include "render/visible/sets.h"
+#include "world/models/animmap.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/view/frustum.h"
@@ -18,7 +19,7 @@ void occl_Clear() { render_Occluders.clear(); }
 
 bool modelgpm_BuildOccluderPlanes(const Occluder& o, const Mat4& world, Vec3 eye, std::vector<ViewPlane4>* outline,
                                   std::vector<ViewPlane4>* faces) {
-    auto vertex = [&](int i) { return math_TransformFloat(world, o.vertices[static_cast<size_t>(i)]); };
+    auto vertex = [&](int i) { return animmap_TransformPoint(world, o.vertices[static_cast<size_t>(i)]); };
     auto normal = [&](int i) {
         const OccluderPlane& p = o.planes[static_cast<size_t>(i)];
         return math_RotateFloat(world, {p.a, p.b, p.c});
@@ -64,7 +65,7 @@ void occl_Gather(DCB* building, CameraFrustum* camera) {
     Vec3 eye = math_FixedToFloatVec(camera->view.pose.position);
     for (const Occluder& o : model->occluders) {
         if (o.kind > OCCLUDER_BUILDING || static_cast<int>(render_Occluders.size()) >= OCCLUDERS_GATHERED) continue;
-        Vec3 centre = math_TransformFloat(world, o.center);
+        Vec3 centre = animmap_TransformPoint(world, o.center);
         float radius = math_Length(math_RotateFloat(world, {o.radius, 0, 0}));   // at the building's scale
         FixedVec point = geo_ToView(*camera, math_FloatToFixedVec(centre));
         if (geo_FrustumTest(camera, &point, math_ToFixed(radius)) == FRUSTUM_OUTSIDE) continue;

@@ -5,6 +5,7 @@
 #include "render/visible/occluders.h"
 #include "render/visible/sets.h"
 #include "world/env/environment.h"
+#include "world/models/animmap.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
@@ -101,15 +102,15 @@ bool Walk::MakeSet(const Occluder& o, Vec3 point, Vec3 normal, std::span<const V
             else
                 edges.erase(same);
         }
-    Vec3 centre = math_TransformFloat(world, o.center);
+    Vec3 centre = animmap_TransformPoint(world, o.center);
     auto inward = [&](Vec3 n, Vec3 through) {   // whichever way round the source lists an edge
         float d = -math_Dot(n, through);
         float side = math_Dot(n, centre) + d < 0 ? -1.0f : 1.0f;
         set->push_back({n.x * side, n.y * side, n.z * side, d * side});
     };
     for (uint16_t code : edges) {
-        Vec3 a = math_TransformFloat(world, o.vertices[code & 0xFF]);
-        Vec3 b = math_TransformFloat(world, o.vertices[code >> 8 & 0x7F]);
+        Vec3 a = animmap_TransformPoint(world, o.vertices[code & 0xFF]);
+        Vec3 b = animmap_TransformPoint(world, o.vertices[code >> 8 & 0x7F]);
         inward(math_Normalize(math_Cross(b - a, eye - a)), a);
     }
     for (size_t i = 0; i < planes.size(); ++i)
@@ -146,7 +147,7 @@ void Walk::Through(int room, std::span<const ViewPlane4> planes) {
         bool outside = o.kind == PORTAL_OUTSIDE;
         if (room == 0 ? !outside || joined : o.rooms[0] != room && o.rooms[1] != room) continue;
 
-        Vec3 point = math_TransformFloat(world, o.vertices[o.faces[0].vertex]), normal = NormalOf(o, world);
+        Vec3 point = animmap_TransformPoint(world, o.vertices[o.faces[0].vertex]), normal = NormalOf(o, world);
         float facing = math_Dot(point - eye, normal);
         if (o.rooms[0] == room) facing = -facing;
 
@@ -169,7 +170,7 @@ void Walk::Through(int room, std::span<const ViewPlane4> planes) {
             const ViewPlane4& plane = planes[k];
             float nearest = -INFINITY;
             for (const Vec3& v : o.vertices) {
-                float distance = plane_Distance(plane, math_TransformFloat(world, v));
+                float distance = plane_Distance(plane, animmap_TransformPoint(world, v));
                 if (distance < 0) crossed |= uint64_t{1} << k;
                 nearest = std::max(nearest, distance);
             }
@@ -390,7 +391,7 @@ void render_SetupPortals(bool buildTables) {
                 const Occluder& o = (*list)[k];
                 if (o.kind != PORTAL_OUTSIDE || o.faces.empty()) continue;
                 portals.push_back({building, static_cast<int>(k),
-                                   math_TransformFloat(world, o.vertices[o.faces[0].vertex]), NormalOf(o, world),
+                                   animmap_TransformPoint(world, o.vertices[o.faces[0].vertex]), NormalOf(o, world),
                                    (building->item->attrib2 & ITEM2_TUNNEL_PIECE) != 0});
             }
         }

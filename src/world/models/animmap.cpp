@@ -311,5 +311,3 @@ void animmap_AdvanceObject(AnimMotion* motion, DCB* object) {
     if (body->climbed) motion->up = motion->height - body->climbed;
     body->climbed = motion->height;
 }
-
-Vec3 animmap_TransformPoint(const Mat4& m, Vec3 point) { return math_TransformFloat(m, point); }

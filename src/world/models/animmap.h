@@ -4,7 +4,6 @@
 // Every person has two channels on its map, for the body and for the upper body; weapons have one.
 // animmap_Init at mission start, animmap_AdvanceObject once a tick for every person, animmap_Shutdown when the game
 // is left.
-// The game itself does not call animmap_TransformPoint.
 #pragma once
 #include "world/models/animstates.h"
 #include "world/models/files/bones.h"
@@ -52,4 +51,4 @@ bool animmap_HasState(const AnimChannel* channel, int state);   // its own anima
 
 // Five characters of prefix, then the state's name ("anim_idle"); -1: unknown.
 int animmap_FindStateByName(std::string_view token);
-Vec3 animmap_TransformPoint(const Mat4& m, Vec3 point);
+inline Vec3 animmap_TransformPoint(const Mat4& m, Vec3 point) { return math_TransformFloat(m, point); }

@@ -35,7 +35,7 @@ GpmModel* modelgpm_GetModel(std::string_view name, bool* newlyLoaded) {
     RegisterFunction registers;
     for (RModel& level : model->levels) obj_FindTypeOps(level.transformTag, &level.draw, &registers);
     model->pose = obj_FindTypeOpC(model->levels[0].transformTag);
-    modelgpm_LoadMaterials(model.get());
+    modelgpm_ReloadMaterials(model.get());
     if (newlyLoaded) *newlyLoaded = true;
     return list.models.emplace_back(std::move(model)).get();
 }

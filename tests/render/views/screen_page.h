@@ -59,7 +59,7 @@ struct ScreenPage : Page {
     }
 
     static void Bars() {
-        Caption(40, 250, "Bars of 35, 95, 130 percent, and one with a mark");
+        Caption(40, 250, "Bars: 35, 95, 130 percent; a mark");
         int y = 276;
         for (int percent : {35, 95, 130}) {
             ScreenRect r{40, y, 280, y + 12};

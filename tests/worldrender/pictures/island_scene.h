@@ -42,7 +42,7 @@ public:
         polytrn_LoadTextures();
         polytrn_CreateDetailTargets();
         polytrn_RestoreDeviceObjects();
-        water_CreateTarget();
+        water_CreateTargets();
         water_Load();
         sky_Load();
         sky_CreateBuffers();
@@ -50,7 +50,7 @@ public:
     }
     ~IslandScene() {
         water_Free();
-        water_FreeTarget();
+        water_FreeTargets();
         sky_ReleaseBuffers();
         sky_Free();
         polytrn_ReleaseDeviceObjects();

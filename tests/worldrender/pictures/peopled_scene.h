@@ -41,7 +41,7 @@ public:
     }
     ~PeopledScene() {
         shadow_StartMission(0);
-        shadow_FreeTextures();
+        shadow_UnloadTextures();
         shadow_ReleaseBuffers();
         shadow_DestroyTargets();
         modelgpm_FreeAll();

@@ -58,7 +58,7 @@ static void DrawLogPanel(const char* title, const MessageLog& left, const Messag
         auto draw = [=](const MessageLog& log, int x, TextAlignment align) {
             const MessageLine& line = log.lines[static_cast<size_t>(LINES - 1 - row)];
             if (!line.text.empty())
-                scr_DrawTextPx(x, y, line.text.c_str(), text_Fonts.plain, line.colour, align, FONT_TAGS_OFF);
+                scr_DrawTextPxEx(x, y, line.text.c_str(), text_Fonts.plain, line.colour, align, FONT_TAGS_OFF);
         };
         draw(left, scr_Main.width * 32 / HUD_WIDTH + 2, ALIGN_LEFT);
         if (right) draw(*right, scr_Main.width * 990 / HUD_WIDTH, ALIGN_RIGHT);

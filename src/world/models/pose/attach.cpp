@@ -1,6 +1,7 @@
 #include "world/models/pose/attach.h"
 #include "gfx/system/camera.h"
 #include "render/lights/lights.h"
+#include "world/models/animmap.h"
 #include "world/models/pose/person.h"
 #include "world/models/pose/subobjects.h"
 #include "world/objects/dcb/pools.h"
@@ -56,7 +57,7 @@ void attach_GetUserpointMatrix(FixedMatrix* out, const FixedMatrix& matrix, DCB*
     // The first component is not negated as it is in positions: effects were made for it.
     Vec3 direction = Vec3{static_cast<float>(o.y), static_cast<float>(o.z), static_cast<float>(o.x)} * (1.0f / 65536);
     Mat4 m = math_MulFloatMatrix(gsys_LookAlong(direction), part);
-    Vec3 at = math_TransformFloat(part, math_FixedToFloatVec(point.position));
+    Vec3 at = animmap_TransformPoint(part, math_FixedToFloatVec(point.position));
     m.m[3][0] = at.x, m.m[3][1] = at.y, m.m[3][2] = at.z;
     *out = math_FloatMatrixToFixed(m);
 }

@@ -1,6 +1,8 @@
 #include "world/models/pose/subobjects.h"
 #include "core/log/assert.h"
 #include "gfx/system/camera.h"
+#include "world/models/animmap.h"
+#include "world/sim/view/frustum.h"
 #include <algorithm>
 #include <numbers>
 
@@ -49,7 +51,7 @@ static Mat4 FacingCamera(const Mat4& base, Vec3 pivot, Vec3 scale, bool upright)
     const Mat4& camera = gsys_Camera.viewInverse;
     Vec3 scaled = upright ? pivot : Vec3{scale.x * pivot.x, scale.y * pivot.y, scale.z * pivot.z};
     Mat4 m = WithoutPlace(camera);
-    Move(&m, math_TransformFloat(base, pivot) - math_RotateFloat(camera, scaled));
+    Move(&m, animmap_TransformPoint(base, pivot) - geo_TransformPointF(camera, scaled));
     if (!upright) return math_MulFloatMatrix(math_FloatScale(scale.x, scale.y, scale.z), m);
     m.m[1][0] = m.m[1][2] = m.m[2][1] = 0;
     m.m[1][1] = 1;
@@ -72,7 +74,7 @@ static Mat4 Animate(const RModel& level, size_t i, const Mat4* base) {
             m = Turned(m, a,
                        a.axisMatrix >= 1 ? &level.owner->matrices[static_cast<size_t>(a.axisMatrix) - 1] : nullptr);
         m = math_MulFloatMatrix(m, WithoutPlace(base[a.source]));
-        Move(&m, math_TransformFloat(parent, pivot));
+        Move(&m, animmap_TransformPoint(parent, pivot));
     }
     for (int axis = 0; axis < 3; ++axis)
         if (a.flags & SUBANIM_SLIDE_X << axis) Move(&m, Row(base[i], axis) * (modelgpm_EvalValue(a.slide) / 65536));

@@ -78,5 +78,3 @@ int geo_FrustumTest(CameraFrustum* f, FixedVec* point, Fixed radius) {
     }
     return answer(flags);
 }
-
-Vec3 geo_TransformPointF(const Mat4& m, Vec3 vector) { return math_RotateFloat(m, vector); }

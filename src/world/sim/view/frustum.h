@@ -1,7 +1,6 @@
 // The view frustum, what a view can see: built from a camera pose, a part of the screen and a field of view, then asked
 // about spheres.
 // View space has the axes of a pose: x into the picture, y to the left, z up.
-// The game itself does not call geo_TransformPointF.
 #pragma once
 #include "core/math/floatmath.h"
 
@@ -45,4 +44,5 @@ FixedVec geo_ToView(const CameraFrustum& frustum, FixedVec world);
 // FRUSTUM_OUTSIDE, or the sides that the sphere reaches across (0: wholly inside; CLIP_ALL: the camera is in it).
 // Replaces the view-space point by its screen x, screen y and depth.
 int geo_FrustumTest(CameraFrustum* frustum, FixedVec* point, Fixed radius);
-Vec3 geo_TransformPointF(const Mat4& m, Vec3 vector);   // the 3 x 3 part only
+// Turned by the 3 x 3 part only.
+inline Vec3 geo_TransformPointF(const Mat4& m, Vec3 vector) { return math_RotateFloat(m, vector); }

@@ -125,7 +125,7 @@ static GTexture* CreateBehind() {
 }
 
 void shadow_LoadTextures() {
-    shadow_FreeTextures();
+    shadow_UnloadTextures();
     if (shadowTable.level < 1 || !Ghw::GetDevice()) return;
     receivers.behind = CreateBehind();
     receivers.material = CreateReceiver();
@@ -139,7 +139,7 @@ void shadow_LoadTextures() {
     }
 }
 
-void shadow_FreeTextures() {
+void shadow_UnloadTextures() {
     for (ItemDef& item : itm_Defs) {
         Ghw::FreeMaterial(item.shadow_material);
         item.shadow_material = nullptr;

@@ -37,4 +37,4 @@ void shadow_CreateBuffers();
 void shadow_ReleaseBuffers();
 void shadow_RefillIndices();   // after a device reset: all buffers and pictures are empty
 void shadow_LoadTextures();    // after the mission's models
-void shadow_FreeTextures();
+void shadow_UnloadTextures();

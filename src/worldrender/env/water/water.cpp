@@ -180,15 +180,15 @@ static std::array<float, 2> PlaceInMirror(const WaterView& view, Vec3 place) {
 
 // --- Resources
 
-void water_CreateTarget() {
-    water_FreeTarget();
+void water_CreateTargets() {
+    water_FreeTargets();
     if (!Ghw::GetDevice()) return;
     int size = game_Video.water_quality > 2 ? 512 : 256;
     water.reflection = Ghw::CreateTarget(size, size);
     water.reflection->SetFlags(TEX_CLAMP);
 }
 
-void water_FreeTarget() {
+void water_FreeTargets() {
     sight = {};
     mirror = {};
     if (!water.reflection) return;
@@ -242,7 +242,7 @@ static GMaterial* CreateFixed(Look look) {
 void water_Load() {
     water_Free();
     if (!Ghw::GetDevice()) return;
-    if (!water.reflection) water_CreateTarget();
+    if (!water.reflection) water_CreateTargets();
     GhwCaps caps{};
     Ghw::GetEffectiveCaps(&caps);
     water.shaded = game_Video.water_quality > 1 && caps.flags & CAPS_PIXEL_SHADERS;
@@ -448,9 +448,11 @@ static void Darken(int size) {
 }
 
 void water_RenderReflection(const CameraFrustum& camera) {
-    if (!Ghw::GetDevice() || !water.reflection || envState.waterLevel == 0 || WasHidden(camera)) return;
+    if (!Ghw::GetDevice() || !water.reflection || envState.waterLevel == 0) return;
+    bool hidden = WasHidden(camera);
+    if (hidden && !IsUnderWater(camera)) return;   // the ground under water shows the waves, too
     UpdateMaps();   // before anything is drawn: a software renderer finishes all it has begun to take a new picture
-    if (ServesAgain(camera)) return;
+    if (hidden || ServesAgain(camera)) return;
     CameraFrustum mirrored = Mirrored(camera);
     TerrainViewParams ground{};
     ground.view = mirrored.viewMatrix;

@@ -9,8 +9,8 @@
 struct CameraFrustum;
 struct GTexture;
 
-void water_CreateTarget();   // device objects; its size follows the water quality
-void water_FreeTarget();
+void water_CreateTargets();   // device objects; its size follows the water quality
+void water_FreeTargets();
 void water_Load();   // textures, shaders and materials of a mission
 void water_Free();
 

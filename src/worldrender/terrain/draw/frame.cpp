@@ -8,8 +8,8 @@
 #include "world/env/daytime.h"
 #include "world/sim/view/frustum.h"
 #include "worldrender/effects/shadows/shadows.h"
+#include "worldrender/env/sky/envcube.h"
 #include "worldrender/env/sky/sky.h"
-#include "worldrender/env/sky/surroundings.h"
 #include "worldrender/env/water/water.h"
 #include "worldrender/terrain/draw/lodcache.h"
 #include "worldrender/terrain/draw/pictures/detailcache.h"
@@ -30,7 +30,7 @@ void polytrn_ReleaseDeviceObjects() {
     foliage_FreeLayers();
 }
 void polytrn_OnDeviceReset() {
-    surroundings_Invalidate();
+    polytrn_InvalidateEnvCube();
     lod_InvalidateAll();
     foliage_ResetLayers();
     polytrn_ResetDetailCache();
@@ -50,7 +50,7 @@ static TerrainViewParams ViewOf(const CameraFrustum& camera, float detail, bool 
 
 void polytrn_SetStartLights() {
     polytrn_SetLightColors(envState.Sun.current, envState.Sky.current);
-    surroundings_Invalidate();
+    polytrn_InvalidateEnvCube();
 }
 
 static bool IsWaterInSight(const CameraFrustum& camera) {
@@ -84,7 +84,7 @@ static void FollowLight() {
     Vec3 light = env_GetLightDirection();
     if (math_Dot(std::exchange(last, light), light) > SAME) return;
     polytrn_FlushDetailCache();
-    surroundings_Invalidate();
+    polytrn_InvalidateEnvCube();
 }
 
 void polytrn_FramePrepare(const CameraFrustum& camera) {
@@ -95,7 +95,7 @@ void polytrn_FramePrepare(const CameraFrustum& camera) {
     LightGround();
     waterPass.needed = waterPass.forced || IsWaterInSight(camera);
     if (waterPass.needed) water_RenderReflection(camera);
-    surroundings_Update();
+    polytrn_UpdateEnvCube();
 }
 
 void polytrn_DrawWaterPass(int side, bool force) {

@@ -156,7 +156,7 @@ static Fixed ToFixed(float v) { return static_cast<Fixed>(v * 65536); }
 
 enum PlantColourOption { COLOUR_OF_GROUND, COLOUR_PALER, COLOUR_GREY };
 
-// What the layer asks for, as multiples of the ground's colour there.
+// What the layer asks for, as multiples of the ground's colour there: a tint of both would cancel out.
 static Vec3 PlantShade(int option, float column, float row) {
     Vec3 ground{0.001f, 0.001f, 0.001f};
     for (int i = 0; i < 4; ++i) {

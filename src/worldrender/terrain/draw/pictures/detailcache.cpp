@@ -300,7 +300,8 @@ int polytrn_ComposeDetailTile(int depth, uint32_t key, int sectorU, int sectorV)
     if (!tile) return 0;
     DetailTile wanted{depth, key, sectorU, sectorV, cache.frame, cache.frame, envState.lightEpoch, tile->target};
     bool shaded = polytrn_Options.shadows && !(key & FILLER);
-    GTexRT* shadows = shaded ? lightmap_Render(wanted.U(), wanted.V(), wanted.Size(), PaintSunlight, &wanted) : nullptr;
+    GTexRT* shadows =
+        shaded ? polytrn_RenderTileLightMap(wanted.U(), wanted.V(), wanted.Size(), PaintSunlight, &wanted) : nullptr;
     if (Ghw::SelectTarget(wanted.target, KEEP_COLOR, CLEAR_DEPTH_VALUE) != 0) return 0;
     *tile = wanted;
     Paint(*tile, shadows);

@@ -86,7 +86,8 @@ static void DrawShadow(DCB* object, int u, int v, int size, Vec3 light) {
     RenderQueue::Flush(QUEUE_ALL);
 }
 
-GTexRT* lightmap_Render(int u, int v, int size, void (*paintGround)(float edge, const void* tile), const void* tile) {
+GTexRT* polytrn_RenderTileLightMap(int u, int v, int size, void (*paintGround)(float edge, const void* tile),
+                                   const void* tile) {
     if (!target) return nullptr;
     std::vector<DCB*> objects = GatherObjects(u, v, size);
     if (objects.empty() || Ghw::SelectTarget(target, 0xffffffff, 0.99995f) != 0) return nullptr;

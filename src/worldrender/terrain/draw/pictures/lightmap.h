@@ -9,4 +9,5 @@ void lightmap_Release();
 
 // A square of the world in renderer axes. `paintGround` fills the target, of so many pixels a side, with the
 // sunlight on open ground. Null when nothing throws a shadow there.
-GTexRT* lightmap_Render(int u, int v, int size, void (*paintGround)(float edge, const void* tile), const void* tile);
+GTexRT* polytrn_RenderTileLightMap(int u, int v, int size, void (*paintGround)(float edge, const void* tile),
+                                   const void* tile);

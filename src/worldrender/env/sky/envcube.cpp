@@ -1,4 +1,4 @@
-#include "worldrender/env/sky/surroundings.h"
+#include "worldrender/env/sky/envcube.h"
 #include "game/role.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
@@ -42,7 +42,7 @@ static Vec3 Eye() {
     return math_FixedToFloatVec(eye);
 }
 
-void surroundings_Update() {
+void polytrn_UpdateEnvCube() {
     const GhwCaps& caps = gsys_State.caps;
     if (!player_Local || !gsys_Cubes.environment || !(caps.flags & CAPS_TRANSFORM_LIGHT) || !caps.cubeTextures) return;
     if (faces >= FACES && ++frames % REFRESH_FRAMES != 0) return;
@@ -55,4 +55,4 @@ void surroundings_Update() {
     light_SetDisabled(lightsOff);
 }
 
-void surroundings_Invalidate() { faces = 0; }
+void polytrn_InvalidateEnvCube() { faces = 0; }

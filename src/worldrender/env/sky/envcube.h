@@ -4,5 +4,5 @@
 // Safe without a device.
 #pragma once
 
-void surroundings_Update();       // once a frame, before the main view
-void surroundings_Invalidate();   // the next frame draws all of it
+void polytrn_UpdateEnvCube();       // once a frame, before the main view
+void polytrn_InvalidateEnvCube();   // the next frame draws all of it
