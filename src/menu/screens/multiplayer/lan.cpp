@@ -140,9 +140,10 @@ void lanscr_Tick() {
 
 // ---- Joining ----
 
+// A password in a hidden field was typed for another game, whose host alone should get it.
 static std::string TextOf(const char* window) {
     auto* found = LAN.Find<_StaticWnd>(window);
-    return found ? found->GetText() : "";
+    return found && found->IsVisible() ? found->GetText() : "";
 }
 
 static bool WantsToWatch() {
