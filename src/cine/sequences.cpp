@@ -7,6 +7,7 @@
 #include "cine/file.h"
 #include "cine/player.h"
 #include "core/files/files.h"
+#include "core/files/pff.h"
 #include "core/input/keyboard.h"
 #include "game/game.h"
 #include "game/role.h"
@@ -32,13 +33,20 @@ static constexpr uint32_t WHITE = 0xFFFFFFFF;
 
 static void Prepared(CineEvent* event) { event->Prepare(); }
 
-static void AddImage(int start, int ticks, const char* file, CineFade fade, uint32_t colour = 0) {
-    Prepared(new CineEventImageFade(start, ticks, file, fade, /*pause=*/0, *file ? CINE_SOURCE_IMAGE : CINE_SOURCE_RGB,
-                                    colour, CINE_KEEP_SHAPE));
+static void AddImage(int start, int ticks, const std::string& file, CineFade fade, uint32_t colour = 0) {
+    Prepared(new CineEventImageFade(start, ticks, file, fade, /*pause=*/0,
+                                    file.empty() ? CINE_SOURCE_RGB : CINE_SOURCE_IMAGE, colour, CINE_KEEP_SHAPE));
 }
 
-// A white flash, and the picture behind it. There is one of the day and one of the dusk.
-static void AddFlash(int start, const char* background) {
+// There is one of the dusk and one of the day. An expansion that brings a single one means it for every hour.
+static std::string Background(std::string_view ofDusk, std::string_view ofDay) {
+    const std::string_view names[] = {envState.night ? ofDusk : ofDay, envState.night ? ofDay : ofDusk};
+    const PffPlace found = pff_FindFirst(names);
+    return found.entry ? found.entry->name : "";
+}
+
+// A white flash, and the picture behind it.
+static void AddFlash(int start, const std::string& background) {
     AddImage(start, FLASH, "", CINE_FADE_IN, WHITE);
     // The picture comes first in the list, so that the flash fades over it.
     AddImage(start + FLASH, STAYS, background, CINE_FADE_STAY);
@@ -108,7 +116,8 @@ void cine_PlayEndSequence() {
 // What the mission was worth counts up, in three seconds or less. Pauses and the end cinematic are no part of the time
 // played.
 static void AddPoints(int start, float y, int ending) {
-    constexpr uint32_t GOLD = 0xFFC860;
+    // It pulses to white and back, a step a channel: as only blue is far from white, no other hue comes between.
+    constexpr uint32_t GOLD = 0xFFF070;
     int points = stats_MissionPoints();
     points += mission_ComputeRating(points, game_WorldTicks - ending);
     new CineEventEpilogCounterFont(start, STAYS,
@@ -123,7 +132,7 @@ static void AddPoints(int start, float y, int ending) {
 }
 
 static void BuildEpilog(int t) {
-    AddFlash(t + 1, envState.night ? "fq_Epil.tga" : "fq_EpilD.tga");
+    AddFlash(t + 1, Background("fq_Epil.tga", "fq_EpilD.tga"));
     auto line = [t](int after, float y, std::string label, int value = -1, int total = -1) {
         new CineEventEpilogCounter(t + after, STAYS,
                                    {.label_x = 192,
@@ -183,7 +192,7 @@ static int MoreHeight(const std::string& text) {
 
 static void BuildFailedScreen(int t) {
     constexpr int LINE = 32;   // of the virtual screen, and the ticks between two
-    AddFlash(t + 249, envState.night ? "fq_Epil2.tga" : "fq_Epil2D.tga");
+    AddFlash(t + 249, Background("fq_Epil2.tga", "fq_Epil2D.tga"));
     int start = t + 345;
     AddText(start, 120, text_GetGameString("Overlays", "STROVER_MISSION_FAILED"), /*fadeIn=*/100);
     float y = 230;

@@ -4,7 +4,7 @@
 
 std::vector<std::pair<std::string, std::string>> mnu_GetOnlineCookies(std::string_view pattern) {
     std::vector<std::pair<std::string, std::string>> cookies;
-    for (MenuVariable& cookie : web_GetCookies({}, pattern))
+    for (MenuVariable& cookie : web_ListCookies({}, pattern))
         cookies.emplace_back(std::move(cookie.name), std::move(cookie.value));
     return cookies;
 }

@@ -203,8 +203,7 @@ TEST_F(CineEditor, ACameraIsAttachedWhereTheAuthorStands) {
     auto* camera = Find<CineEventMoveCamera>();
     ASSERT_TRUE(camera);
     EXPECT_EQ(camera->move.from_attachment.position_type, CINE_POSITION_ATTACHED);
-    FixedPose pose;
-    cine_ResolveAttachment(&pose, camera->move.from_attachment, eyes.position);
+    const FixedPose& pose = camera->current;
     constexpr Fixed NEAR = FIXED_ONE / 50;
     EXPECT_NEAR(pose.position.x, eyes.position.x, NEAR);
     EXPECT_NEAR(pose.position.y, eyes.position.y, NEAR);

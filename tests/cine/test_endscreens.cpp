@@ -1,6 +1,9 @@
 // What the end screens say of the mission.
+#include "cine/events/images.h"
 #include "cine/events/texts.h"
 #include "cine/player.h"
+#include "core/files/files.h"
+#include "core/files/pff.h"
 #include "game/game.h"
 #include "game/ticks.h"
 #include "missions/events/facts/outcome.h"
@@ -10,6 +13,7 @@
 #include "support/game.h"
 #include "support/sound.h"
 #include <algorithm>
+#include <filesystem>
 #include <gtest/gtest.h>
 
 static bool IsRead(std::string_view text) {
@@ -57,6 +61,27 @@ TEST(Epilog, NamesTheResultOfTheMissionAfterALoadToo) {
     game.Play(130);
     EXPECT_FALSE(IsRead("The village is safe.")) << "it was that of the game before";
     save_DeleteAll();
+}
+
+// "tarn1" ends by day, for which the game has a picture of its own.
+TEST(Epilog, AnExpansionsOwnPictureIsSeenByDayToo) {
+    PlayedGame game("tarn1.bms", 0, 0);
+    game.Play(10);
+    for (std::string picture : {"fq_EpilD.tga", "fq_Epil.tga"}) {
+        if (picture == "fq_Epil.tga") {
+            file_Replace("own.pff", pff_Build({{picture, {1}}}));
+            ASSERT_TRUE(pff_OpenCurrent("own.pff"));
+        }
+        server_GameOver(1);
+        game.Play(130);
+        int shown = 0;
+        for (const CineEvent* e = cine_Player.head; e; e = e->next)
+            if (e->GetTypeId() == CINE_IMAGE_FADE)
+                shown += static_cast<const CineEventImageFade*>(e)->file_name == picture;
+        EXPECT_EQ(shown, 1) << picture;
+    }
+    pff_CloseCurrent();
+    std::filesystem::remove("own.pff");
 }
 
 TEST(Epilog, ANumberThatCountsUpIsHeardThoughTheMissionIsMuted) {

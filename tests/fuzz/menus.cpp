@@ -72,9 +72,9 @@ bool fuzz_WebAnswer(const FuzzInput& input) {
 
 bool fuzz_CookieFile(const FuzzInput& input) {
     ByteReader in(input.bytes);
-    web_ReadCookies(in);
+    web_LoadPersistentCookies(in);
     ByteWriter out;
-    web_WriteCookies(out, /*rememberLogin=*/true);
+    web_SavePersistentCookies(out, /*rememberLogin=*/true);
     web_CookieHeaderForUrl("127.0.0.1");
     const bool loaded = web_GetCookie({}, "PERSISTENTA").has_value();
     web_FreeCookies();
@@ -84,7 +84,7 @@ bool fuzz_CookieFile(const FuzzInput& input) {
 Bytes fuzz_CookieFileSeed() {
     web_SetCookie("PERSISTENTA", "one");
     ByteWriter out;
-    web_WriteCookies(out, /*rememberLogin=*/true);
+    web_SavePersistentCookies(out, /*rememberLogin=*/true);
     web_FreeCookies();
     return out.Release();
 }

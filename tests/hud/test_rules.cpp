@@ -3,6 +3,7 @@
 #include "combat/rules/score/gameinfo.h"
 #include "core/bytes/bytes.h"
 #include "core/text/ascii.h"
+#include "game/settings/profile.h"
 #include "game/text/messages.h"
 #include "hud/debug/dbginfo.h"
 #include "hud/elements/elements.h"
@@ -166,11 +167,16 @@ TEST_F(HudRules, ATipThatWasSeenTwiceIsKnown) {
         mrclippy_OnEvent(TIP_BOAT);
         game.Play(5);
         EXPECT_EQ(mrclippy_IsShowing(), expected);
-        cfg_SaveGameCfg();   // and each start of the program reads what it knew
-        cfg_Settings.tips_seen = cfg_Settings.tips_known = 0;
-        cfg_LoadGameCfg();
+        profile_Save();   // and each start of the program reads what they knew
+        profile_Load();
     }
-    std::filesystem::remove("game.cfg");
+    profile_Select(1);   // another player of the machine
+    mrclippy_Reset(/*clearCounters=*/true);
+    mrclippy_OnEvent(TIP_BOAT);
+    EXPECT_TRUE(mrclippy_IsShowing());
+    profile_Select(0);
+    std::filesystem::remove("player.sav");
+    std::filesystem::remove("weapon.sav");
 }
 
 TEST_F(HudRules, ATipWaitsUntilTheScopeIsDown) {
@@ -315,7 +321,7 @@ static std::string Results() {
 
 TEST_F(HudRules, ResultsAndServerPagesHaveEveryText) {
     game_Session.time_left = 4500 * TICKS_PER_SECOND;
-    client_State.game_over = {3, {12, 7}, {"Ann", "Bob"}, {5, 5}};
+    client_State.game_over = {3, {12, 7}, {"<B>Ann", "Bob"}, {5, 5}};
     {
         StagedNetworkGame network(GAMETYPE_TDM);
         EXPECT_EQ(Results(), "300 Yellow wins|382 Tarnwatch : 12|414 Rebels : 7|478 Time left : 1:15:00|");
@@ -341,6 +347,12 @@ TEST_F(HudRules, ResultsAndServerPagesHaveEveryText) {
         EXPECT_EQ(all.find_first_of("!%"), all.npos) << all;
     }
     EXPECT_EQ(overlay_FormatEndCondition(12, 7), "!?? 7");
+
+    {
+        StagedNetworkGame network(GAMETYPE_DM);
+        client_State.game_over.results[0] = 6;
+        EXPECT_TRUE(Results().starts_with("300 \\<B>Ann wins|")) << Results();   // a tag of the text's own would count
+    }
 
     client_State.game_over = {};   // the operator has ended it
     game_Session.time_left = NO_TIME_LIMIT;

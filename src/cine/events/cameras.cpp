@@ -109,11 +109,12 @@ static double Ease(int curve, double progress) {
     }
 }
 
-static FixedVec Between(FixedVec a, FixedVec b, double part) {
-    auto mix = [part](Fixed from, Fixed to) {
-        return static_cast<Fixed>(from + static_cast<int64_t>((double(to) - from) * part));
-    };
-    return {mix(a.x, b.x), mix(a.y, b.y), mix(a.z, b.z)};
+int32_t cine_Between(int32_t from, int32_t to, double part) {
+    return static_cast<int32_t>(from + static_cast<int64_t>((double(to) - from) * part));
+}
+
+FixedVec cine_Between(FixedVec from, FixedVec to, double part) {
+    return {cine_Between(from.x, to.x, part), cine_Between(from.y, to.y, part), cine_Between(from.z, to.z, part)};
 }
 
 static Quat ToQuat(const FixedPose& pose) {
@@ -159,11 +160,12 @@ static bool IsCut(const FixedPose& before, const FixedPose& now) {
 
 void CineEventCamera::Update() {
     double part = Ease(move.curve, progress);
-    AttachPosition(&from_, move.from_attachment);
-    AttachPosition(&to_, move.to_attachment);
-    current.position = Between(from_.position, to_.position, part);
-    AttachAngles(&from_, move.from_attachment, current.position);
-    AttachAngles(&to_, move.to_attachment, current.position);
+    // Twice: it looks at a target from where it is by now, and that depends on both ends.
+    for (int pass = 0; pass < 2; ++pass) {
+        cine_ResolveAttachment(&from_, move.from_attachment, current.position);
+        cine_ResolveAttachment(&to_, move.to_attachment, current.position);
+        current.position = cine_Between(from_.position, to_.position, part);
+    }
     TurnBetween(&current, from_, to_, part);
 
     CineCamera& camera = cine_Player.cameras[move.camera & (CINE_CAMERAS - 1)];

@@ -1,5 +1,4 @@
 // Cinematic events that move the cameras and cut between them.
-// The game itself does not call cine_ResolveAttachment.
 #pragma once
 #include "cine/event.h"
 
@@ -92,7 +91,11 @@ private:
     float seen_progress_ = 0;
 };
 
-// The pose of one end of a camera's way, with what it is attached to. The camera looks at its target from where it is.
+// What is that part of the way from one to the other.
+int32_t cine_Between(int32_t from, int32_t to, double part);
+FixedVec cine_Between(FixedVec from, FixedVec to, double part);
+
+// Brings one end of a camera's way to what it is attached to. A target is looked at from where the camera is.
 void cine_ResolveAttachment(FixedPose* pose, const CineAttachment& attachment, FixedVec camera);
 // The other way round: the offset with which the attachment has the camera there. False: its object is not in the
 // mission.

@@ -102,12 +102,14 @@ bool pff_AnyOpen() {
            std::any_of(archives.slots.begin(), archives.slots.end(), [](auto& a) { return a != nullptr; });
 }
 
-PffPlace pff_Find(std::string_view name) {
-    std::string key = Key(name);
+PffPlace pff_Find(std::string_view name) { return pff_FindFirst({&name, 1}); }
+
+PffPlace pff_FindFirst(std::span<const std::string_view> names) {
     auto look = [&](const std::shared_ptr<PffArchive>& archive) {
-        if (!archive) return PffPlace{};
-        auto found = archive->byName.find(key);
-        return found == archive->byName.end() ? PffPlace{} : PffPlace{archive, &archive->entries[found->second]};
+        for (size_t i = 0; archive && i < names.size(); ++i)
+            if (auto found = archive->byName.find(Key(names[i])); found != archive->byName.end())
+                return PffPlace{archive, &archive->entries[found->second]};
+        return PffPlace{};
     };
     PffPlace place = look(archives.current);
     for (size_t i = 0; i < archives.slots.size() && !place.entry; ++i) place = look(archives.slots[i]);

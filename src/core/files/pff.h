@@ -6,6 +6,7 @@
 #include "core/bytes/bytes.h"
 #include <cstdio>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -39,7 +40,8 @@ struct PffPlace {
     const PffEntry* entry = nullptr;       // null: found nowhere
 };
 bool pff_AnyOpen();
-PffPlace pff_Find(std::string_view name);   // in the current archive, then in the slots
+PffPlace pff_Find(std::string_view name);                          // in the current archive, then in the slots
+PffPlace pff_FindFirst(std::span<const std::string_view> names);   // in the first archive that has one of them
 size_t pff_Read(const PffPlace& place, size_t offset, void* buffer, size_t count);   // the bytes that were there
 
 struct PffFile {

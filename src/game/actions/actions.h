@@ -131,7 +131,7 @@ enum ActionFlag : uint32_t {
     AF_ON_FOOT = 0x1,   // neither this nor the next: everywhere
     AF_IN_VEHICLE = 0x2,
     AF_REPORT = 0x10,       // the server is told of its use
-    AF_NOT_BY_KEY = 0x20,   // in no list of keys: for some, the game itself has no weapon, but an expansion may
+    AF_NOT_BY_KEY = 0x20,   // in no list of keys, unless there is a weapon for it (wpn_IsKeyListed)
     AF_NEVER_ON_FOOT = 0x40,
     AF_HELD = 0x100,         // runs every tick while its key is down
     AF_RELEASE = 0x200,      // runs once more when its key goes up

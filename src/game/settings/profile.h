@@ -41,6 +41,7 @@ struct PlayerProfile {
     int campaign = -1;                         // the last one played; only the file needs it
     int characterSwitches[4] = {};             // single player: see charattr_ApplyProfileSwitches
     int upstreamLevel = 0, upstreamMode = 0;   // of the console's network tests
+    int tipsSeen = 0, tipsKnown = 0;           // a bit for each TipId: shown once; twice, and no more
     std::string hello[3];                      // texts for the host, 127 characters each
     std::vector<ProfileBinding> bindings;
     bool operator==(const PlayerProfile&) const = default;

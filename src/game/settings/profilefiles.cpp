@@ -47,7 +47,9 @@ template <typename Profile> static auto Numbers(Profile& p) {
                       &p.characterSwitches[2],
                       &p.characterSwitches[3],
                       &p.upstreamLevel,
-                      &p.upstreamMode};
+                      &p.upstreamMode,
+                      &p.tipsSeen,
+                      &p.tipsKnown};
 }
 
 static void WriteBinding(ByteWriter& out, const ProfileBinding& b) {

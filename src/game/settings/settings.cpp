@@ -113,8 +113,6 @@ static std::vector<Setting> Table() {
         SWITCH(xhair_spread),
         SWITCH(enable_keyboardtips),
         SWITCH(enable_gameplaytips),
-        INT(tips_seen, 0, ANY),
-        INT(tips_known, 0, ANY),
         INT(player_index, 0, 4),
         TEXT(expansion, 31),
 

@@ -107,9 +107,8 @@ struct GameSettings : VideoOptions, MatchRules {
     int showgun = 3;
     int xhair_appearance = 0, xhair_color = 0xFFFFFF, xhair_spread = 1;
     int enable_keyboardtips = 1, enable_gameplaytips = 1;
-    int tips_seen = 0, tips_known = 0;   // a bit for each TipId: shown once; twice, and no more
-    int player_index = 0;                // which of the five profiles
-    std::string expansion;               // its folder, see game/settings/expansions.h; empty: none
+    int player_index = 0;    // which of the five profiles
+    std::string expansion;   // its folder, see game/settings/expansions.h; empty: none
 
     // Hosting, beside the rules above
     std::string servermsg, country, mphostspectatorpassword, mpaccesscodelist;

@@ -58,7 +58,7 @@ struct HudScoreLine {
     std::string text;
     uint32_t colour;
 };
-std::vector<HudScoreLine> hud_GetScoreLines();   // none outside network games
+std::vector<HudScoreLine> hud_GetScoreLines();   // with the fonts' tags; none outside network games
 void hud_DrawGameInfo();                         // these, and that they stand on the hill
 std::string hud_HillTime(int held);   // what is still to hold, of so many seconds; without a limit what was held
 

@@ -81,7 +81,7 @@ static std::vector<HudScoreLine> PlayerLines() {
         int goal = game_Start.game_type == GAMETYPE_DM ? game_Match.max_kills : 0;
         std::string value =
             gametype_HasHill(game_Start.game_type) ? hud_HillTime(row->result) : Count(row->result, goal);
-        lines.push_back({value + "  " + row->name, isOwn(row) ? COLOUR_YELLOW : game_TextColour()});
+        lines.push_back({value + "  " + text_Literal(row->name), isOwn(row) ? COLOUR_YELLOW : game_TextColour()});
         if (lines.size() == 2) break;
     }
     return lines;
@@ -112,7 +112,7 @@ void hud_DrawGameInfo() {
         hud_DrawAligned(hud_Layout.zone_info, hud_Text("STROVER53"), text_Fonts.bold,
                         hud_LeaderColour(hud_TeamScore(1).result - hud_TeamScore(2).result));
     for (const HudScoreLine& line : hud_GetScoreLines()) {
-        hud_DrawText({at.x, at.y}, text_Literal(line.text), text_Fonts.bold, line.colour, at.align);
+        hud_DrawText({at.x, at.y}, line.text, text_Fonts.bold, line.colour, at.align);
         at.y += hud_LineHeight(text_Fonts.bold);
     }
 }

@@ -1,6 +1,7 @@
 #include "hud/overlays/tips.h"
 #include "combat/player/player.h"
 #include "game/actions/actions.h"
+#include "game/settings/profile.h"
 #include "game/settings/settings.h"
 #include "game/text/gametext.h"
 #include "game/ticks.h"
@@ -52,8 +53,10 @@ static bool IsPlayerBusy() {
 }
 
 static void CountAsSeen(int tip) {
-    bool again = cfg_Settings.tips_seen >> tip & 1;
-    (again ? cfg_Settings.tips_known : cfg_Settings.tips_seen) |= 1 << tip;
+    PlayerProfile* player = profile_Current();
+    if (!player) return;
+    bool again = player->tipsSeen >> tip & 1;
+    (again ? player->tipsKnown : player->tipsSeen) |= 1 << tip;
 }
 
 void mrclippy_Tick() {
@@ -69,7 +72,7 @@ void mrclippy_Dismiss() { box.countdown = std::min(box.countdown, FADE_TICKS); }
 static void Show(TipId tip) {
     bool keyboard = mrclippy_IsKeyboardTip(tip);
     if (!(keyboard ? cfg_Settings.enable_keyboardtips : cfg_Settings.enable_gameplaytips)) return;
-    if (cfg_Settings.tips_known >> tip & 1) return;
+    if (profile_Current() && profile_Current()->tipsKnown >> tip & 1) return;
     box.seen = false;
     box.tip = tip;
     box.countdown = keyboard ? KEYBOARD_TICKS : GAMEPLAY_TICKS;

@@ -1,6 +1,7 @@
 // The tips box: a few lines of advice when the player first uses something. The game reports events; the box chooses
 // the tip, counts how often it was shown and fades it out. panels.h draws it. While the player aims, fights or looks at
-// the large map it stays away, and its time stands still. What was shown twice is known, and never comes again.
+// the large map it stays away, and its time stands still. What was shown twice is known to that player, and
+// comes again only if OPTIONS says so.
 // Safe without a device.
 #pragma once
 #include <string>

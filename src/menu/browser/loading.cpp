@@ -14,7 +14,7 @@ int _GameMenu::LoadServerList(std::string_view address, bool ping, const PageOri
     ping_servers_ = ping;
     CancelPings();
     server_list_.Restart();
-    BroadcastEvent(BROADCAST_SERVERS_GONE, {this, nullptr});
+    BroadcastEvent(BROADCAST_SERVERS_GONE);
 
     auto received = [this, load = ++server_list_loads_](std::string_view, const std::string* document) {
         if (document && load == server_list_loads_) ReadServerList(*document);
@@ -28,9 +28,9 @@ void _GameMenu::ReadServerList(std::string_view document) {
         if (part == LIST_WAITS) return;
         if (part == LIST_BEGINS) {
             CancelPings();
-            BroadcastEvent(BROADCAST_SERVERS_GONE, {this, nullptr});
+            BroadcastEvent(BROADCAST_SERVERS_GONE);
         }
-        if (part == LIST_HAS_SERVERS || part == LIST_ENDS) BroadcastEvent(BROADCAST_SERVERS_ADDED, {this, nullptr});
+        if (part == LIST_HAS_SERVERS || part == LIST_ENDS) BroadcastEvent(BROADCAST_SERVERS_ADDED);
         if (part != LIST_ENDS) continue;
         pings_.assign(server_list_.servers.size(), PING_UNKNOWN);
         if (ping_servers_) StartPings();
@@ -38,7 +38,7 @@ void _GameMenu::ReadServerList(std::string_view document) {
     }
 }
 
-void _GameMenu::RefreshServerList() { BroadcastEvent(BROADCAST_LIST_REFRESHED, {this, nullptr}); }
+void _GameMenu::RefreshServerList() { BroadcastEvent(BROADCAST_LIST_REFRESHED); }
 
 // ---- Pings ----
 
@@ -84,5 +84,5 @@ void _GameMenu::StartPings() {
 // Thousands of results can come at once: the windows are told once.
 void _GameMenu::PollPings() {
     if (net_Manager.pings) net_Manager.pings->Poll();
-    if (std::exchange(has_new_pings_, false)) BroadcastEvent(BROADCAST_PING_RESULTS, {this, nullptr});
+    if (std::exchange(has_new_pings_, false)) BroadcastEvent(BROADCAST_PING_RESULTS);
 }

@@ -22,8 +22,8 @@ static GFont* ReadFont(const std::string& file) {
     return nullptr;
 }
 
-static GFont* FontOf(int handle) {
-    if (handle < 1 || handle > static_cast<int>(fonts.size())) return nullptr;
+bool FontCache_Ensure(int handle) {
+    if (handle < 1 || handle > static_cast<int>(fonts.size())) return false;
     FontEntry& entry = fonts[static_cast<size_t>(handle - 1)];
     if (!entry.font) entry.font = ReadFont(entry.file);
     return entry.font;
@@ -38,8 +38,6 @@ int FontCache_Load(std::string_view name) {
     fonts.push_back({file, font});
     return static_cast<int>(fonts.size());
 }
-
-bool FontCache_Ensure(int handle) { return FontOf(handle); }
 
 void FontCache_Flush() {
     for (FontEntry& entry : fonts) {
@@ -64,7 +62,8 @@ struct TextLine {
 class Pen {
 public:
     Pen(int handle, MenuScale scale, uint32_t flags)
-        : font_(FontOf(handle)), scale_(scale), plain_(flags & MENU_TEXT_PLAIN) {}
+        : font_(FontCache_Ensure(handle) ? fonts[static_cast<size_t>(handle - 1)].font : nullptr), scale_(scale),
+          plain_(flags & MENU_TEXT_PLAIN) {}
     explicit Pen(const MenuTextStyle& style) : Pen(style.font, style.scale, style.flags) {
         tags_.color = tags_.baseColor = style.flags & MENU_TEXT_ALPHA ? style.color : style.color | 0xFF000000;
     }

@@ -3,7 +3,6 @@
 //
 // A text may hold the fonts' tags ("<B>") and backslashes. MENU_TEXT_PLAIN shows it as it is, as edit boxes must.
 // FontCache_Plain is for what strangers have written, in a window that knows tags.
-// The game itself does not call FontCache_Ensure.
 #pragma once
 #include "menu/core/grid.h"
 #include <cstdint>
@@ -40,7 +39,7 @@ struct MenuTextStyle {
 
 // Reads the name with the extension "fnt". 0, with one line in the log the first time, when it is missing or damaged.
 int FontCache_Load(std::string_view name);
-bool FontCache_Ensure(int handle);
+bool FontCache_Ensure(int handle);   // reads it again after a flush, as all below do first. False: there is none
 
 std::string FontCache_Plain(std::string_view text);
 

@@ -5,13 +5,15 @@
 #include "platform/gpu/gpu_pixels.h"
 #include <cstring>
 
+void mnu_FreeImage(MenuImage* image) { FreeImage32(image); }
+
 int mnu_LoadTga(MenuImage* image, std::string_view name) { return ImportTGAFromPff32(image, name); }
 int mnu_LoadPcx(MenuImage* image, std::string_view name) { return ImportPCXFromPff32(image, name); }
 
 int mnu_LoadPng(MenuImage* image, std::string_view name) {
     Bytes file;
     if (!file_ReadAll(name, &file)) return IMAGE_NO_FILE;
-    FreeImage32(image);
+    mnu_FreeImage(image);
     constexpr uint32_t PNG_MARK = 0x474E5089;
     GpuImageFile read;
     if (ByteReader(file).U32() != PNG_MARK || !gpu_ReadImageFile(file, &read)) return MENU_FAILED;
@@ -38,5 +40,3 @@ MenuSize mnu_GetArchivedSize(std::string_view name) {
     MenuSize size{number(SIZE_AT), number(SIZE_AT + 4)};
     return image_IsSizeAllowed(size.width, size.height) ? size : MenuSize{};
 }
-
-void mnu_FreeImage(MenuImage* image) { FreeImage32(image); }

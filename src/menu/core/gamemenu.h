@@ -1,8 +1,7 @@
 // _GameMenu: the menu manager. Owns every loaded screen, knows the active one and the way back from it, routes input
 // to its windows, and binds the game's handlers to windows by name.
 // There is one, from the first start of the front end; the menus over a running game use it too. Main thread only.
-// The game itself does not call ScaleRectToScreen, ScaleRectToGrid, DebugLine, LoadPageText, IsDownloading and
-// GetCookies.
+// The game itself does not call DebugLine, IsDownloading and GetCookies.
 #pragma once
 #include "menu/browser/serverlist.h"
 #include "menu/core/factory.h"
@@ -41,6 +40,13 @@ enum MenuFlags : uint32_t {
 enum HistoryUse { WITHOUT_HISTORY, PUSH_HISTORY };
 enum PageSource { PAGE_FILE, PAGE_TEXT };
 enum UrlTarget { URL_IN_MENU, URL_IN_BROWSER };
+
+// Where a fragment of a page comes from: for the log, and for what its windows may do.
+struct FragmentSource {
+    std::string_view address = "a menu fragment";
+    PageOrigin origin = PAGE_LOCAL;
+    int line = 1;
+};
 
 // An empty screen name means the active screen, unless a function says otherwise. Names match in any letter case.
 class _GameMenu {
@@ -104,7 +110,7 @@ public:
     // A listener does not hear what it causes itself, unless it has added a handler or loaded a page by then.
     void NotifyListeners(ListenerEvent event, const MenuEventData& data);
     void NotifyAppMessage(std::string_view message);
-    void BroadcastEvent(MenuBroadcast event, const BroadcastData& data);
+    void BroadcastEvent(MenuBroadcast event, const WindowAction* action = nullptr);   // what has caused it, if any
 
     // ---- Hot keys ----
 
@@ -136,8 +142,9 @@ public:
     void OnPageRead(std::string_view address, const PageBlocks& page);
     int ApplyPageBlocks(std::string_view address, std::string_view text, const PageBlocks& page,
                         const PageOrigin& origin);
-    // Builds the first WINDOW of a fragment under a window.
-    void LoadPageText(std::string_view text, std::string_view screen, std::string_view parent);
+    // Builds the first WINDOW of a fragment under a window. The window that it replaces goes first.
+    void LoadPageText(std::string_view text, std::string_view screen, std::string_view parent,
+                      const FragmentSource& source = {}, std::string_view replaced = {});
     // Counts a page that a template's doing opens. False: there were too many, and the template is given up.
     bool CountOpening();
     void SetWebDomain(std::string_view address);   // of the lobby; empty: none
@@ -231,8 +238,6 @@ private:
                             std::string_view parent) const;
     bool MayDownloadKeep(const _Window* built) const;
     _Window* BuildFragment(const MarkupTree& tree, _Window* parent);
-    void PlaceFragment(const MarkupTree& tree, std::string_view screen, std::string_view parent,
-                       std::string_view address, const PageOrigin& origin, int line);
 
     MenuScale scale_;
     std::vector<std::unique_ptr<GameMenuScreen>> screens_;   // oldest first; of two with one name the newer counts

@@ -63,15 +63,16 @@ void _GameMenu::NotifyAppMessage(std::string_view message) { NotifyListeners(MEN
 
 void _GameMenu::AddLanGame(const MenuLanGame& game) {
     lan_games_.push_back(game);
-    BroadcastEvent(BROADCAST_LAN_LIST_CHANGED, {this, nullptr});
+    BroadcastEvent(BROADCAST_LAN_LIST_CHANGED);
 }
 
 void _GameMenu::ClearLanGames() {
     lan_games_.clear();
-    BroadcastEvent(BROADCAST_LAN_LIST_CHANGED, {this, nullptr});
+    BroadcastEvent(BROADCAST_LAN_LIST_CHANGED);
 }
 
-void _GameMenu::BroadcastEvent(MenuBroadcast event, const BroadcastData& data) {
+void _GameMenu::BroadcastEvent(MenuBroadcast event, const WindowAction* action) {
     const GameMenuScreen* screen = active_;
+    const BroadcastData data{this, action};
     for (size_t i = 0; screen && i < screen->windows.size(); ++i) screen->windows[i]->OnEvent(event, data);
 }

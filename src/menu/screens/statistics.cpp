@@ -142,9 +142,9 @@ void statscr_Refresh() {
 // Who has won, how the sides stood, and what comes next.
 static void ShowOutcome() {
     std::vector<ResultLine> lines = overlay_GetResultLines();
-    STAT.SetText("WINNER", FontCache_Plain(lines[0].text));
+    STAT.SetText("WINNER", lines[0].text);
     STAT.SetText("SIDES", overlay_GetSidesText());
-    if (std::string next = overlay_GetNextGameText(); !next.empty()) STAT.SetText("NEXT_GAME", FontCache_Plain(next));
+    if (std::string next = overlay_GetNextGameText(); !next.empty()) STAT.SetText("NEXT_GAME", next);
 }
 
 void statscr_Deactivate() { mainmenu_SetGameInputWhileMenu(0); }

@@ -46,7 +46,7 @@ bool web_IsOfService(std::string_view address);
 
 // What a page's host would be sent. Without an address the program itself asks, for all that the service's hosts get.
 std::optional<std::string> web_GetCookie(std::string_view page, std::string_view name);
-std::vector<MenuVariable> web_GetCookies(std::string_view page, std::string_view pattern);
+std::vector<MenuVariable> web_ListCookies(std::string_view page, std::string_view pattern);
 void web_SetCookie(std::string_view name, std::string_view value);   // by the program, for all of the service's hosts
-int web_ReadCookies(ByteReader& in);
-bool web_WriteCookies(ByteWriter& out, bool rememberLogin);
+int web_LoadPersistentCookies(ByteReader& in);
+bool web_SavePersistentCookies(ByteWriter& out, bool rememberLogin);

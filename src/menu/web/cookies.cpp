@@ -176,7 +176,7 @@ std::optional<std::string> web_GetCookie(std::string_view page, std::string_view
     return std::nullopt;
 }
 
-std::vector<MenuVariable> web_GetCookies(std::string_view page, std::string_view pattern) {
+std::vector<MenuVariable> web_ListCookies(std::string_view page, std::string_view pattern) {
     std::vector<MenuVariable> found;
     for (const WebCookie& cookie : store.cookies)
         if (web_WildcardMatch(cookie.name, pattern) && MayKnow(page, cookie))
@@ -204,7 +204,7 @@ static std::string BuildMachineMask() {
     return mask;
 }
 
-int web_ReadCookies(ByteReader& in) {
+int web_LoadPersistentCookies(ByteReader& in) {
     if (in.Left() < FILE_MARK.size() || in.Text(FILE_MARK.size()) != FILE_MARK) return MENU_OK;
     const std::string mask = BuildMachineMask();
     while (in.Left() > 0) {
@@ -222,7 +222,7 @@ int web_ReadCookies(ByteReader& in) {
     return MENU_OK;
 }
 
-bool web_WriteCookies(ByteWriter& out, bool rememberLogin) {
+bool web_SavePersistentCookies(ByteWriter& out, bool rememberLogin) {
     const std::string mask = BuildMachineMask();
     out.Put(FILE_MARK.data(), FILE_MARK.size());
     for (const WebCookie& cookie : store.cookies) {

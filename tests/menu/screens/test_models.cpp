@@ -45,7 +45,7 @@ TEST(VehicleBay, DeliversWhatIsChosenAndItDrives) {
     program.Tick(5);
     std::vector<std::string> offers = Offers(program);
     ASSERT_EQ(offers.size(), 6u);
-    EXPECT_EQ(offers[2], "Lorry   (3)");
+    EXPECT_EQ(offers[2], "Lorry   (3/inf)");
     EXPECT_EQ(offers[4], "Tank   (1/3)");
 
     program.Click(program.InRow("ITEM_LIST", 2));

@@ -445,6 +445,25 @@ TEST(LanScreen, AGuestChoosesASideOrOnlyWatches) {
     EXPECT_EQ(host.Ask(slotOf, std::string("Ann")), -1);
 }
 
+// It is hidden until a game is chosen: nobody would see that it is still ticked.
+TEST(LanScreen, OnlyWatchIsUntickedForWhoComesBack) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_tdm.bms", .lines = "startdelay 1\nmpnumspectatorsmax 2\n"});
+    PartyMember& vic = OpenLanScreen(&party, "Vic");
+    FindOneGame(&party, vic);
+    Press(vic, "JOIN_WATCH");
+    party.Tick(2);
+    Press(vic, "BACK");
+    party.Tick(2);
+    Press(vic, "OPEN_LAN");
+    party.Tick(2);
+    FindOneGame(&party, vic);
+    Press(vic, "LAN_JOINGAME");
+    auto watches = [] { return server_Slots()[1].isSpectator; };
+    ASSERT_TRUE(party.Until([&] { return host.Ask([] { return server_Slots()[1].inUse; }); })) << vic.Log();
+    EXPECT_FALSE(host.Ask(watches));
+}
+
 // The death screen shows it.
 TEST(LanScreen, WhoDoesNotGetTheSideReadsWhy) {
     Party party;

@@ -1,4 +1,6 @@
 // The options, as a player uses them: from the front end and in a mission.
+#include "core/files/files.h"
+#include "core/files/pff.h"
 #include "core/input/keyboard.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
@@ -26,6 +28,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <memory>
 #include <thread>
 
 class Options : public testing::Test {
@@ -335,6 +338,40 @@ TEST_F(Options, TheUpdateProgramStartsBesideThisOneWhichEnds) {
     file_ReadDiskAll(output, &printed);
     EXPECT_TRUE(std::string(printed.begin(), printed.end()).ends_with(" /force /log /run\n"));
     for (const std::string& file : {update, output, std::string("update.mnu")}) std::filesystem::remove(file);
+}
+
+static bool HasKeyFor(MenuProgram& program, std::string_view action) {
+    program.Click("OPEN_OPTIONS");
+    OpenTab(program, "RADIO_TAB_CONTROLS");
+    const auto* table = program.Find<_TableWnd>("CONTROL_MAPPING");
+    bool has = false;
+    for (int row = 0; row < table->GetRowCount(); ++row) has |= table->GetCellText(row, 1) == action;
+    program.Key(KEY_ESCAPE);
+    return has;
+}
+
+TEST_F(Options, AnExpansionsSmokeGrenadesHaveAKey) {
+    EXPECT_FALSE(HasKeyFor(*std::make_unique<MenuProgram>(), "Smoke grenade"));
+    std::filesystem::create_directories("expansion/smoke");
+    std::string_view weapons = "weapon WPN_SMOKE\r\ncategory 6\r\nend\r\n";
+    file_Replace("expansion/smoke/smoke.pff", pff_Build({{"weapon.def", Bytes(weapons.begin(), weapons.end())}}));
+    MenuProgram program(0, 0, "smoke");
+    EXPECT_TRUE(HasKeyFor(program, "Smoke grenade"));
+    EXPECT_FALSE(HasKeyFor(program, "Flashbang"));
+    std::filesystem::remove_all("expansion/smoke");
+}
+
+// A tip that was shown twice is known.
+TEST_F(Options, WhoWantsToSeesTheTipsAgain) {
+    MenuProgram program;
+    for (bool wants : {false, true}) {
+        profile_Current()->tipsKnown = 0xFFFF;
+        program.Click("OPEN_OPTIONS");
+        OpenTab(program, "RADIO_TAB_GAME");
+        if (wants) program.Click("TIPS_AGAIN");
+        program.Click("ACCEPT");
+        EXPECT_EQ(profile_Current()->tipsKnown, wants ? 0 : 0xFFFF);
+    }
 }
 
 static std::vector<std::string> Missions(MenuProgram& program) {

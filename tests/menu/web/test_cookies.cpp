@@ -91,14 +91,14 @@ TEST_F(WebCookies, OnlyPersistentOnesSurviveAndALoginOnlyWhenItIsWanted) {
     web_SetCookie("PERSISTENTEXPRESSLOGINDATA", "def");
     for (bool remember : {true, false}) {
         ByteWriter file;
-        web_WriteCookies(file, remember);
+        web_SavePersistentCookies(file, remember);
         const std::string text(file.Data().begin(), file.Data().end());
         EXPECT_EQ(text.find("PERSISTENT"), text.npos);
         web_Shutdown();
         web_InitCache();
         web_SetServiceHost(SERVICE_START_PAGE, PAGE);
         ByteReader in(file.Data());
-        EXPECT_EQ(web_ReadCookies(in), 0);
+        EXPECT_EQ(web_LoadPersistentCookies(in), 0);
         EXPECT_EQ(Get(PAGE, "PERSISTENTA"), "one1");
         EXPECT_EQ(Get("http://example.org/", "PERSISTENTA"), "one1");
         EXPECT_EQ(Get(PAGE, "SESSION"), "none");
@@ -106,12 +106,12 @@ TEST_F(WebCookies, OnlyPersistentOnesSurviveAndALoginOnlyWhenItIsWanted) {
         EXPECT_EQ(Get(PAGE, "PERSISTENTEXPRESSLOGINDATA"), remember ? "def" : "none");
         test_DamagedCopies(file.Data(), 50, 50, [](const Bytes& bytes) {
             ByteReader damaged(bytes);
-            web_ReadCookies(damaged);
+            web_LoadPersistentCookies(damaged);
             web_FreeCookies();
         });
         web_SetServiceHost(SERVICE_START_PAGE, PAGE);
         ByteReader again(file.Data());
-        web_ReadCookies(again);
+        web_LoadPersistentCookies(again);
     }
 }
 

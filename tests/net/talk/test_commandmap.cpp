@@ -96,11 +96,14 @@ TEST(CommandMap, WhatALeaderDoesReachesTheFireTeam) {
     auto order = [&] { return vic.Ask([] { return std::string(hud_GetOrdersLine(1)); }); };
     ASSERT_NO_FATAL_FAILURE(party_Click(party, leader, "RADIO_TAB_ORDERS"));
     leader.Ask([] {
-        _ListWnd* places = CMAP.FindList("LOCATION");
+        _ListWnd *places = CMAP.FindList("LOCATION"), *tasks = CMAP.FindList("COMMAND_ORDER");
         places->SelectItem(places->GetItemCount() - 1);
+        for (int i = 0; i < tasks->GetItemCount(); ++i) tasks->SetItemValue(i, 0);   // a page need not give any
+        tasks->SelectItem(2);
     });
     party_Click(party, leader, "NEW_ORDER");
-    EXPECT_TRUE(party.Until([&] { return order() == "Fire Team B-Go to-Vic"; }, 5)) << order();
+    EXPECT_TRUE(party.Until([&] { return order() == "Fire Team B-Defend-Vic"; }, 5)) << order();
+    leader.Ask([] { CMAP.FindList("COMMAND_ORDER")->SelectItem(0); });
 
     ASSERT_NO_FATAL_FAILURE(PlaceWaypoint(party, leader, WIDE, {140, 290}));
     ASSERT_TRUE(party.Until([&] { return LookForWaypoint(vic).count == 1; }, 5));
@@ -111,10 +114,11 @@ TEST(CommandMap, WhatALeaderDoesReachesTheFireTeam) {
     ASSERT_NO_FATAL_FAILURE(party_Click(party, leader, "RADIO_TAB_ORDERS"));
     party_Click(party, leader, "CURRENT_ORDERS", InRow(0, 100));
     EXPECT_EQ(leader.Ask([] {
-        const _ListWnd* places = CMAP.FindList("LOCATION");
-        return std::string(places->GetItemText(places->GetFirstSelected()));
+        const _ListWnd *places = CMAP.FindList("LOCATION"), *tasks = CMAP.FindList("COMMAND_ORDER");
+        return std::string(tasks->GetItemText(tasks->GetFirstSelected())) + " " +
+               std::string(places->GetItemText(places->GetFirstSelected()));
     }),
-              "Vic");
+              "Defend Vic");
     party_Click(party, leader, "CURRENT_ORDERS", InRow(0, 17));
     EXPECT_TRUE(party.Until([&] { return order().empty(); }, 5)) << order();
 

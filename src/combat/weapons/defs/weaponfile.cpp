@@ -26,6 +26,8 @@
 #include "core/text/ascii.h"
 #include "core/text/names.h"
 #include "core/text/textres.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
 #include "world/models/animmap.h"
 #include "world/models/models.h"
 #include <algorithm>
@@ -592,15 +594,11 @@ void wpn_ParseText(std::string_view text) {
 
 // A weapon that comes with another one adds its ammunition, and is no choice of its own.
 static constexpr const char* AMMO_WORDS[] = {"clipsize", "clipweight", "maxclips", "startrounds"};
-static constexpr const char* CHOICE_WORDS[] = {"flags",
-                                               "weapon_class",
-                                               "charfilter",
-                                               "teamfilter",
-                                               "weaponweight",
-                                               "loadout_menu_icon",
-                                               "loadout_selectable",
-                                               "loadout_subclasses",
-                                               "loadout_menu_textid"};
+static constexpr const char* CHOICE_WORDS[] = {"category",           "flags",
+                                               "weapon_class",       "charfilter",
+                                               "teamfilter",         "weaponweight",
+                                               "loadout_menu_icon",  "loadout_selectable",
+                                               "loadout_subclasses", "loadout_menu_textid"};
 
 static void ReadCarryWord(const AsciiLine& l, CarryItem* item, bool isVariant) {
     auto isWord = [&l](const char* word) { return name_Same(word, l.token[0]); };
@@ -646,6 +644,19 @@ std::vector<CarryItem> wpn_ReadCarryItems() {
         KEY_WEAPONS);
     loader = {};
     return items;
+}
+
+bool wpn_IsKeyListed(int command, uint32_t actionFlags) {
+    if (!(actionFlags & AF_NOT_BY_KEY)) return true;
+    static std::string expansion;   // whose file was read
+    static std::vector<CarryItem> items;
+    if (items.empty() || expansion != game_Start.expansion) {
+        expansion = game_Start.expansion;
+        items = wpn_ReadCarryItems();
+    }
+    int category = command - ACTION_WEAPONS;
+    return category > 0 &&
+           std::ranges::any_of(items, [&](const CarryItem& item) { return item.weapon.category == category; });
 }
 
 const CarryItem* wpn_FindSecondAmmo(const std::vector<CarryItem>& items, int index) {

@@ -1,5 +1,6 @@
 // The key help: every action that has a key, group by group, with the keys that the player has given it. In a match
 // also what has none.
+#include "combat/weapons/defs/carryitems.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/gametypes.h"
@@ -67,7 +68,7 @@ static std::vector<HelpLine> HelpLines() {
         AddHeading(&lines, heading);
         for (int command = 1; command < INPUT_ACTIONS; ++command) {
             const InputAction& action = inp_GetAction(command);
-            if (action.group != group || action.flags & AF_NOT_BY_KEY) continue;
+            if (action.group != group || !wpn_IsKeyListed(command, action.flags)) continue;
             bool leftOut = std::ranges::count(MATCH_ACTIONS, command) || std::ranges::count(LONE_ACTIONS, command);
             if (!game_Role.network_game || !leftOut) AddAction(&lines, command);
         }

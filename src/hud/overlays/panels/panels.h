@@ -37,6 +37,7 @@ struct ResultLine {
     int y;
     std::string text;
 };
+// The end of a network game, with the fonts' tags: an expansion's texts may have some.
 std::vector<ResultLine> overlay_GetResultLines();   // the first names the winner
 std::string overlay_GetSidesText();                 // how two sides ended: "Tarnwatch  3 : 1  Rebels"
 std::string overlay_GetNextGameText();              // and when it begins; empty: the host has not said

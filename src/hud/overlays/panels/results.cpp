@@ -62,6 +62,9 @@ static bool BestTwoTie() {
     return !game_IsTeamGame() && !result.names[1].empty() && result.results[0] == result.results[1];
 }
 
+// Players choose their names: no tag in them counts. Those of the texts do.
+static std::string Name(size_t place) { return text_Literal(result.names[place]); }
+
 static std::string TeamName(int team) {
     return team == 1   ? hud_Text("STROVER_BLUETEAM", "!Tarnwatch Team")
            : team == 2 ? hud_Text("STROVER_REDTEAM", "!Rebel Team")
@@ -72,8 +75,7 @@ static std::string Headline() {
     static constexpr const char* TEAM_WINS[] = {"STROVER32", "STROVER33", "STROVER61", "STROVER62"};
     if (result.tie) return hud_Text("STROVER34");
     if (BestTwoTie()) return hud_Text("STROVER35");
-    if (!game_IsTeamGame())
-        return result.names[0].empty() ? "" : txt_Fill(hud_Text("STROVER_PLAYERWIN"), {result.names[0]});
+    if (!game_IsTeamGame()) return result.names[0].empty() ? "" : txt_Fill(hud_Text("STROVER_PLAYERWIN"), {Name(0)});
     int winner = client_FindWinner(result);
     if (winner >= 1 && winner <= 4) return hud_Text(TEAM_WINS[winner - 1]);
     return IsCoop() ? "" : hud_Text("STROVER34");
@@ -87,8 +89,8 @@ static std::string WinnerLine() {
         return hud_Text(player_Local->team == result.winner ? "STROVER1" : "STROVER2");
     }
     if (result.tie) return hud_Text(game_IsTeamGame() ? texts->no_team_result : texts->no_result);
-    if (BestTwoTie()) return txt_Fill(hud_Text(texts->tie), {result.names[0], result.names[1]});
-    std::string winner = game_IsTeamGame() ? TeamName(result.winner) : result.names[0];
+    if (BestTwoTie()) return txt_Fill(hud_Text(texts->tie), {Name(0), Name(1)});
+    std::string winner = game_IsTeamGame() ? TeamName(result.winner) : Name(0);
     return winner.empty() ? "" : txt_Fill(hud_Text(game_Session.time_left ? texts->won : texts->led), {winner});
 }
 
@@ -108,7 +110,7 @@ std::string overlay_GetNextGameText() {
     int left = static_cast<int>(client_State.next_game_due - time_TickMs()), seconds = std::max(left, 0) / 1000;
     std::string time = text_Format("%d:%02d", seconds / 60, seconds % 60);
     if (client_State.next_game.empty()) return txt_Fill(hud_Text("STROVER_SESSIONENDS"), {time});
-    return txt_Fill(hud_Text("STROVER_NEXTGAME"), {client_State.next_game, time});
+    return txt_Fill(hud_Text("STROVER_NEXTGAME"), {text_Literal(client_State.next_game), time});
 }
 
 std::vector<ResultLine> overlay_GetResultLines() {
@@ -122,7 +124,7 @@ std::vector<ResultLine> overlay_GetResultLines() {
     y += STEP;
     if (!IsCoop()) {
         for (int n = 0; n < (game_IsTeamGame() ? 2 : 3); ++n) {
-            std::string name = game_IsTeamGame() ? TeamName(n + 1) : result.names[n];
+            std::string name = game_IsTeamGame() ? TeamName(n + 1) : Name(static_cast<size_t>(n));
             if (!name.empty())
                 add(name + " : " + ResultText(game_IsTeamGame() ? result.side_results[n] : result.results[n]));
         }
@@ -143,11 +145,10 @@ void overlay_DrawResults() {
     lines.push_back({lines.back().y + 64, overlay_GetNextGameText()});
     for (const ResultLine& line : lines) {
         constexpr int MOST_WIDTH = 960;
-        const std::string text = text_Literal(line.text);   // players' names are in them
         FontHandle fitting = font;
-        if (int width = hud_MeasureText(text, font).x; width > MOST_WIDTH)
+        if (int width = hud_MeasureText(line.text, font).x; width > MOST_WIDTH)
             fitting.xScale = fitting.yScale = font.xScale * MOST_WIDTH / static_cast<float>(width);
-        hud_DrawText({512, line.y}, text, fitting, game_TextColour(), ALIGN_CENTRED);
+        hud_DrawText({512, line.y}, line.text, fitting, game_TextColour(), ALIGN_CENTRED);
     }
 }
 

@@ -184,7 +184,7 @@ std::optional<std::string> _GameMenu::GetCookie(std::string_view name, const Pag
     return web_GetCookie(reader.site, name);
 }
 
-std::vector<MenuVariable> _GameMenu::GetCookies(std::string_view pattern) const { return web_GetCookies({}, pattern); }
+std::vector<MenuVariable> _GameMenu::GetCookies(std::string_view pattern) const { return web_ListCookies({}, pattern); }
 
 void _GameMenu::SetCookie(std::string_view name, std::string_view value) { web_SetCookie(name, value); }
 
@@ -194,7 +194,7 @@ int _GameMenu::LoadCookieFile(std::string_view path) {
     if (!file_ReadDiskAll(path, &file)) return MENU_FAILED;
     ByteReader in(file);
     in.U32();
-    return in.Failed() ? MENU_FAILED : web_ReadCookies(in);
+    return in.Failed() ? MENU_FAILED : web_LoadPersistentCookies(in);
 }
 
 int _GameMenu::SaveCookieFile(std::string_view path) const {
@@ -202,6 +202,6 @@ int _GameMenu::SaveCookieFile(std::string_view path) const {
     const bool remember = !choice || !name_Same(choice, "UNCHECKED");
     ByteWriter out;
     out.U32(remember);
-    bool saved = web_WriteCookies(out, remember) && file_Replace(path, out.Data(), /*ownerOnly=*/true);
+    bool saved = web_SavePersistentCookies(out, remember) && file_Replace(path, out.Data(), /*ownerOnly=*/true);
     return saved ? MENU_OK : MENU_FAILED;
 }

@@ -93,11 +93,20 @@ _Window* _GameMenu::BuildFragment(const MarkupTree& tree, _Window* parent) {
     return nullptr;
 }
 
-void _GameMenu::PlaceFragment(const MarkupTree& tree, std::string_view screen, std::string_view parent,
-                              std::string_view address, const PageOrigin& origin, int line) {
+// The text is parsed before the old window goes, so that a malformed one leaves it there. No build may be under way
+// while listeners run: the windows that they make would count as the fragment's.
+void _GameMenu::LoadPageText(std::string_view text, std::string_view screen, std::string_view parent,
+                             const FragmentSource& source, std::string_view replaced) {
+    MarkupTree tree;
+    {
+        PageBuild build(source.address, source.origin, source.line);
+        if (!ParsePage(std::string(text), TEMPLATE_MOST_BYTES, &tree)) return;
+    }
+    if (!replaced.empty()) RemoveWindow(screen, replaced);
+
     _Window* built = nullptr;
     if (_Window* holder = FindWindow(screen, parent)) {
-        PageBuild build(address, origin, line);
+        PageBuild build(source.address, source.origin, source.line);
         build.windows = openings_.windows;
         built = BuildFragment(tree, holder);
         openings_.windows = build.windows;
@@ -110,35 +119,18 @@ void _GameMenu::PlaceFragment(const MarkupTree& tree, std::string_view screen, s
     NotifyListeners(MENU_WINDOW_CHANGED, {built->AsEvent(), screen, {}, /*added=*/true});
 }
 
-void _GameMenu::LoadPageText(std::string_view text, std::string_view screen, std::string_view parent) {
-    constexpr std::string_view SOURCE = "a menu fragment";
-    MarkupTree tree;
-    {
-        PageBuild build(SOURCE, PAGE_LOCAL);
-        if (!ParsePage(std::string(text), TEMPLATE_MOST_BYTES, &tree)) return;
-    }
-    PlaceFragment(tree, screen, parent, SOURCE, PAGE_LOCAL, /*line=*/1);
-}
-
 // ---- Blocks ----
 
-// The body is parsed before the old window goes, so that a malformed one leaves it there. No build may be under way
-// while listeners run: the windows that they make would count as the template's.
 void _GameMenu::ReplaceWindow(std::string_view address, const MenuPageBlock& block, const PageOrigin& origin) {
     const std::string* screen = block.FindHeader("SCREEN");
     const std::string* name = block.FindHeader("NAME");
     const std::string* parent = block.FindHeader("PARENT");
     if (!screen || !name || !parent) return;
-
-    MarkupTree tree;
-    {
+    if (origin.is_download && !MayDownloadReplace(origin, *screen, *name, *parent)) {
         PageBuild build(address, origin, block.line);
-        if (origin.is_download && !MayDownloadReplace(origin, *screen, *name, *parent))
-            return mnu_ReportFault("a download may not replace " + *name + " of " + *screen);
-        if (!ParsePage(block.body, TEMPLATE_MOST_BYTES, &tree)) return;
+        return mnu_ReportFault("a download may not replace " + *name + " of " + *screen);
     }
-    RemoveWindow(*screen, *name);
-    PlaceFragment(tree, *screen, *parent, address, origin, block.line);
+    LoadPageText(block.body, *screen, *parent, {address, origin, block.line}, *name);
 }
 
 void _GameMenu::ActivateWindow(std::string_view name, const PageOrigin& origin) {

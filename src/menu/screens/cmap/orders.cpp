@@ -22,10 +22,17 @@ static constexpr int COLUMN_CANCEL = 0, COLUMN_ORDER = 1;
 static constexpr int FIRE_TEAM_GROUP = 0x10000000;
 
 namespace {
+// An item of a list: its place changes with who follows the player. A page need not give its items values.
+struct Choice {
+    int value = 0;
+    std::string text;   // as the order has it
+    bool operator==(const Choice&) const = default;
+};
+
 struct Order {
     int group = 0;
     std::string text;
-    ListItemData chosen[std::size(LISTS)];   // the items: their places change with who follows the player
+    Choice chosen[std::size(LISTS)];
 };
 }   // namespace
 static std::vector<Order> orders;   // one for each row of the table, whose value is the group
@@ -37,9 +44,9 @@ static void AddName(_ListWnd* list, const std::string& name, int value = 0) {
     if (!name.empty()) list->InsertItem(FontCache_Plain(name), {value, name});
 }
 
-static std::string ItemText(const _ListWnd& list) {
-    const ListItemData* data = list.GetSelectedData();
-    return data && data->text ? *data->text : std::string(list.GetItemText(list.GetFirstSelected()));
+static Choice ChoiceAt(const _ListWnd& list, int item) {
+    const ListItemData& data = *list.GetItemData(item);
+    return {data.value, data.text ? *data.text : std::string(list.GetItemText(item))};
 }
 
 static std::vector<const ClientPlayerEntry*> Followers() {
@@ -101,9 +108,10 @@ static bool Compose(Order* order) {
     for (size_t i = 0; i < std::size(LISTS); ++i) {
         const _ListWnd* list = CMAP.FindList(LISTS[i]);
         if (!list || !list->CountSelected()) return false;
-        order->chosen[i] = *list->GetSelectedData();
-        if (i == 0) order->group = list->GetSelectedValue();
-        if (i < FIRST_OPTIONAL_LIST || list->GetFirstSelected()) order->text += (i ? "-" : "") + ItemText(*list);
+        int item = list->GetFirstSelected();
+        order->chosen[i] = ChoiceAt(*list, item);
+        if (i == 0) order->group = order->chosen[i].value;
+        if (i < FIRST_OPTIONAL_LIST || item) order->text += (i ? "-" : "") + order->chosen[i].text;
     }
     order->text.resize(std::min(order->text.size(), ORDER_MOST));
     return true;
@@ -132,8 +140,9 @@ static void LoadAgain(const Order& order) {
     for (size_t i = 0; i < std::size(LISTS); ++i) {
         _ListWnd* list = CMAP.FindList(LISTS[i]);
         if (!list) continue;
-        list->SelectItemByData(order.chosen[i]);
-        if (!list->CountSelected()) list->SelectItem(0);   // they are gone
+        int item = list->GetItemCount() - 1;
+        while (item > 0 && ChoiceAt(*list, item) != order.chosen[i]) --item;
+        list->SelectItem(item);   // the first one, if they are gone
     }
 }
 

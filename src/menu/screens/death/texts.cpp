@@ -182,8 +182,7 @@ static void UpdateForOneLife() {
 
 static void UpdateScore() {
     std::string text;
-    for (const HudScoreLine& line : hud_GetScoreLines())
-        text += (text.empty() ? "" : "      ") + FontCache_Plain(line.text);
+    for (const HudScoreLine& line : hud_GetScoreLines()) text += (text.empty() ? "" : "      ") + line.text;
     DEATH.SetText("SCORE", text);
 }
 

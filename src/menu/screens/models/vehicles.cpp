@@ -29,11 +29,12 @@ static const DCB* Bay() {
 
 // ---- The list ----
 
-// "Tank   (1/3)": one now, and three in the whole game. What has no limit is not named.
+// "Tank   (1/3)": one now, and three in the whole game.
 static std::string Describe(const Spawnable& vehicle, const ClientVehicleLimit& limit) {
-    if (limit.spawnable == WITHOUT_LIMIT) return vehicle.name;
-    if (limit.remaining == WITHOUT_LIMIT) return text_Format("%s   (%d)", vehicle.name, limit.spawnable);
-    return text_Format("%s   (%d/%d)", vehicle.name, limit.spawnable, limit.remaining);
+    auto count = [](int number) { return number == WITHOUT_LIMIT ? "inf" : std::to_string(number); };
+    std::string counts = count(limit.spawnable);
+    if (limit.spawnable != WITHOUT_LIMIT) counts += "/" + count(limit.remaining);
+    return std::string(vehicle.name) + "   (" + counts + ")";
 }
 
 static void vehiclescr_FillVehicleList() {

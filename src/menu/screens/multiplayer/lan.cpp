@@ -39,9 +39,11 @@ static struct {
 
 static _ListWnd* Games() { return LAN.Find<_ListWnd>("LAN_GAME_LIST"); }
 
-// Watching is offered only where the chosen game allows it.
+// Watching is offered only where the chosen game allows it. A tick that nobody sees is gone: it would hold for whatever
+// game is joined next.
 static void OfferWatching(uint32_t flags) {
     LAN.Show("JOIN_WATCH", flags & SERVER_SPECTATORS);
+    if (auto* check = LAN.Find<_CheckWnd>("JOIN_WATCH"); check && !check->IsVisible()) check->SetCheck(CHECK_OFF);
     for (const char* window : {"STATIC_WATCH_PASSWORD", "WATCH_PASSWORD"})
         LAN.Show(window, flags & SERVER_SPECTATOR_PASSWORD);
 }
@@ -138,9 +140,10 @@ void lanscr_Tick() {
 
 // ---- Joining ----
 
+// A password in a hidden field was typed for another game, whose host alone should get it.
 static std::string TextOf(const char* window) {
     auto* found = LAN.Find<_StaticWnd>(window);
-    return found ? found->GetText() : "";
+    return found && found->IsVisible() ? found->GetText() : "";
 }
 
 static bool WantsToWatch() {

@@ -1,4 +1,5 @@
 #include "menu/screens/options/bindings.h"
+#include "combat/weapons/defs/carryitems.h"
 #include "core/input/keyboard.h"
 #include "game/actions/actions.h"
 #include "game/text/gametext.h"
@@ -30,7 +31,7 @@ std::vector<ProfileBinding> ctrl_WriteBack(const ControlList& list) {
 // ---- Clashes ----
 
 static bool IsRebindable(const ProfileBinding& b) {
-    return b.flags & (AF_BINDABLE | AF_BINDABLE_SPECTATOR) && !(b.flags & AF_NOT_BY_KEY);
+    return b.flags & (AF_BINDABLE | AF_BINDABLE_SPECTATOR) && wpn_IsKeyListed(b.id, b.flags);
 }
 
 static bool AreExclusive(const ProfileBinding& a, const ProfileBinding& b) {

@@ -1,4 +1,5 @@
 // The options' page of keys: the table of actions, and the capture of a new key for one of them.
+#include "combat/weapons/defs/carryitems.h"
 #include "core/input/joystick.h"
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
@@ -42,7 +43,7 @@ static void ctrl_MarkConflicts() {
 }
 
 static bool IsListed(const ProfileBinding& binding) {
-    return (binding.flags & AF_BINDABLE) && !(binding.flags & AF_NOT_BY_KEY);
+    return (binding.flags & AF_BINDABLE) && wpn_IsKeyListed(binding.id, binding.flags);
 }
 
 void ctrl_FillTable() {

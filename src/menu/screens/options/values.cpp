@@ -50,6 +50,8 @@ static constexpr ValueRow<PlayerProfile> PROFILE[] = {
     {"OPTIONS_AUTOMEDIC", &PlayerProfile::noAutoMedic, 0, 1},
 };
 
+static constexpr const char* TIPS_AGAIN = "TIPS_AGAIN";   // a wish, and no setting: who comes back finds it unticked
+
 static constexpr struct {
     const char* window;
     int channels;
@@ -149,6 +151,7 @@ void values_Show() {
     values_ShowDetails(cfg_Settings);
     ShowRows(SETTINGS, cfg_Settings);
     if (const PlayerProfile* profile = profile_Current()) ShowRows(PROFILE, *profile);
+    SetValue(options_Page.Find(TIPS_AGAIN), 0);
     SetValue(options_Page.Find("GAMMA"), static_cast<int>(std::lround(cfg_Settings.gamma * GAMMA_STEPS)));
     ShowSpeakers();
     EnableJoystickOptions();
@@ -176,7 +179,10 @@ void values_ShowMouseDefaults() {
 void values_Store() {
     StoreRows(DETAILS, static_cast<VideoOptions*>(&cfg_Settings));
     StoreRows(SETTINGS, &cfg_Settings);
-    if (PlayerProfile* profile = profile_Current()) StoreRows(PROFILE, profile);
+    if (PlayerProfile* profile = profile_Current()) {
+        StoreRows(PROFILE, profile);
+        if (ValueOf(options_Page.Find(TIPS_AGAIN)) == 1) profile->tipsSeen = profile->tipsKnown = 0;
+    }
     if (auto gamma = ChangedValue("GAMMA")) cfg_Settings.gamma = static_cast<float>(*gamma) / GAMMA_STEPS;
     if (int channels = CheckedSpeakers(); channels != shown["WDM_AUDIO"]) cfg_Settings.audio_channels = channels;
 }

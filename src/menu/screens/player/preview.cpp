@@ -80,8 +80,9 @@ static void TickAnimation() {
 void playerinfo_TickPreview() {
     if (!preview.up) return;
     const _Window* window = PLAYER_INFO.Find("PLAYER_PREVIEW");
-    MenuPoint mouse = mnu_Menu->GetScale().ToGrid(mnu_Windows.pointer.pixels);
-    bool hovers = window && window->GetScreenRect().Contains(mouse);
+    const MenuPoint pixel = mnu_Windows.pointer.pixels;
+    const MenuRect mouse = mnu_Menu->ScaleRectToGrid({pixel.x, pixel.y, pixel.x, pixel.y});
+    bool hovers = window && window->GetScreenRect().Contains({mouse.left, mouse.top});
     preview.hover = 0.95f * preview.hover + (hovers ? 0.05f : 0.0f);
     if (hovers) {
         auto swing = static_cast<uint32_t>(static_cast<int32_t>(std::sin(time_TickMs() * 0.0008) * SWING));

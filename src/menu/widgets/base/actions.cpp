@@ -109,15 +109,15 @@ void mnu_RunAction(_Window& pressed, const WindowAction& action) {
     case DO_GLB_PING:
         return menu->StartPings();
     case DO_GLB_JOIN:
-        return menu->BroadcastEvent(BROADCAST_JOIN, {menu, &action});
+        return menu->BroadcastEvent(BROADCAST_JOIN, &action);
     case DO_POP_SCREEN:
         return menu->PopScreen();
     case DO_APPMSG:
         return SendMessage(menu, pressed, action);
     case DO_LAN_SEARCH:
-        return menu->BroadcastEvent(BROADCAST_LAN_SEARCH, {menu, nullptr});
+        return menu->BroadcastEvent(BROADCAST_LAN_SEARCH);
     case DO_LAN_JOIN:
-        return menu->BroadcastEvent(BROADCAST_LAN_JOIN, {menu, &action});
+        return menu->BroadcastEvent(BROADCAST_LAN_JOIN, &action);
     case DO_MNX:
         menu->OpenPage(action.text, {}, pressed.GetOrigin());
         return;

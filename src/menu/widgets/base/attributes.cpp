@@ -191,7 +191,7 @@ bool _Window::ReadSetting(const MarkupNode& setting, MenuSize* largestImage) {
     if (mnu_Is(setting, "TEXT_RSRC") && MayOpenFile(mnu_Text(setting))) text_resource_ = mnu_Text(setting);
     if (mnu_Is(setting, "CURSOR")) ReadCursor(setting);
     if (mnu_Is(setting, "HOTKEY")) ReadHotKey(setting);
-    if (mnu_Is(setting, "PRIVATE_DATA")) private_data_ = mnu_Text(setting);
+    if (mnu_Is(setting, "PRIVATE_DATA")) SetPrivateData(mnu_Text(setting));
     if (mnu_Is(setting, "ACTION")) ReadAction(setting);
     return true;
 }

@@ -3,6 +3,7 @@
 #include "gfx/ghw/frame/draw2d.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"
+#include "menu/core/gamemenu.h"
 #include "menu/widgets/base/window.h"
 #include <algorithm>
 #include <utility>
@@ -68,7 +69,7 @@ void _Window::DrawAppearance(const AppearanceState& state, const MenuRect& rect)
 
 void _Window::DrawFrame() const {
     const WindowFrame* frame = draw_frame_ ? FindFrame() : nullptr;
-    if (frame) frame->Draw(scale_.ToScreen(GetScreenRect()), scale_);
+    if (frame) frame->Draw(menu_->ScaleRectToScreen(GetScreenRect()), scale_);
 }
 
 void _Window::DrawBackground(WindowState state) {

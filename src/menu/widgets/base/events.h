@@ -124,8 +124,8 @@ enum MenuBroadcast {
 };
 
 struct BroadcastData {
-    _GameMenu* menu = nullptr;   // the sender
-    const WindowAction* action = nullptr;
+    _GameMenu* menu = nullptr;              // the sender
+    const WindowAction* action = nullptr;   // what has caused it, if any
 };
 
 enum ListenerEvent {

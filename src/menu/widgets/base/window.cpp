@@ -33,12 +33,12 @@ void _Window::Create(std::string_view name, _Window* parent, std::optional<MenuR
 }
 
 void _Window::CreateAsPart(std::string_view name, _Window* parent) {
-    owned_ = false;
+    SetOwned(false);
     Create(name, parent);
 }
 
 int _Window::ApplyAsPart(const MarkupNode& element, _Window* parent) {
-    owned_ = false;
+    SetOwned(false);
     SetParent(parent);
     return ApplyAttributes(element);
 }

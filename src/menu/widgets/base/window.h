@@ -4,8 +4,7 @@
 // Input comes as events, at once. Clicks come from Update, which follows the pointer once a tick. Every event that a
 // window fires goes first through OnCommand, its own and then each ancestor's, and then to its handlers.
 // A handler may remove any window: that is unlinked at once and freed after the update.
-// The game itself does not call SetOwned, GetState, SetStateColors, SetStateCustom, CopyAppearance, GetPrivateData and
-// SetPrivateData.
+// The game itself does not call GetState, SetStateColors, SetStateCustom, CopyAppearance and GetPrivateData.
 #pragma once
 #include "menu/cache/fonts.h"
 #include "menu/cache/images.h"

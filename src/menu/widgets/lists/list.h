@@ -1,7 +1,7 @@
 // _ListWnd (TYPE LIST): a column of texts with values, a selection and a scroll bar.
 // A press fires EVENT_PRESSED and then, on an item, EVENT_ITEM_SELECTED; the release fires EVENT_PRESSED again.
 // Indexes count hidden items too. A bad index does nothing and gives 0.
-// The game itself does not call GetItemData, SetItemValue, SetItemData and SelectItemByData.
+// The game itself does not call SetItemValue, SetItemData and SelectItemByData.
 #pragma once
 #include "menu/widgets/buttons/radio.h"
 #include "menu/widgets/lists/scroll.h"
