@@ -293,7 +293,8 @@ void ThrowFragments(const ExplosionEvent& event) {
     if (!ammo || count <= 0) return;
     auto isFlying = [ammo](const Round& round) { return round.active && round.ammo == ammo; };
     count = std::min(count, FLYING_MOST - static_cast<int>(std::ranges::count_if(rounds_GetPool(), isFlying)));
-    FixedPose pose{Raised(event, /*object=*/nullptr, BLAST_RISE), event.pose.position.x * GOLDEN, -STEEPEST};
+    Angle first = (event.pose.position.x >> 16) * GOLDEN;   // by whole metres, which all machines agree on
+    FixedPose pose{Raised(event, /*object=*/nullptr, BLAST_RISE), first, -STEEPEST};
     Fixed speed = ammo_GetDef(ammo)->velocity * FIXED_ONE / TICKS_PER_SECOND;
     for (int i = 0; i < count; ++i, pose.yaw += GOLDEN, pose.pitch += 2 * STEEPEST / count) {
         int index = rounds_FireFragment(pose, rounds_ResolveAttacker(event.owner), speed * 64);
