@@ -25,8 +25,12 @@
 static constexpr size_t QUEUE_SIZE = 32;
 
 struct QueuedAction {
-    int command, tick, value, b, c;
+    int command, value, b, c;
     bool reversed;
+};
+struct DeferredAction {
+    int tick;
+    QueuedAction action;
 };
 
 // A gun's operator looks over its sights, everybody else out of their seat.
@@ -52,7 +56,8 @@ static struct {
     InputModeId mode = MODE_NULL;
     bool spectating = false;
     BindList lists[MODE_COUNT];
-    std::vector<QueuedAction> queue, deferred;
+    std::vector<QueuedAction> queue;
+    std::vector<DeferredAction> deferred;
     std::array<uint8_t, INPUT_ACTIONS> held{};   // an InputKind, as the commands told it
     std::bitset<INPUT_ACTIONS> down;             // as the devices have it
     std::bitset<INPUT_ACTIONS> unheard;          // went down under a menu: their release is the menu's, too
@@ -117,7 +122,7 @@ static bool Queue(int command, int value, int b, int c, bool reversed) {
     const InputAction& action = inp_GetAction(command);
     bool endsHold = b == INPUT_RELEASED && input.held[action.command] != INPUT_RELEASED;
     if (!endsHold && (input.queue.size() >= QUEUE_SIZE || !IsAllowed(action))) return false;
-    input.queue.push_back({command, 0, value, b, c, reversed});
+    input.queue.push_back({command, value, b, c, reversed});
     return true;
 }
 
@@ -125,7 +130,7 @@ bool inp_QueueAction(int command, int value, int b, int c) { return Queue(comman
 
 bool inp_QueueDeferredAction(int command, int tick, int value, int b, int c) {
     if (rec_IsPlaying() || input.deferred.size() >= QUEUE_SIZE || !IsAllowed(inp_GetAction(command))) return false;
-    input.deferred.push_back({command, tick, value, b, c, false});
+    input.deferred.push_back({tick, {command, value, b, c, /*reversed=*/false}});
     return true;
 }
 
@@ -150,16 +155,13 @@ static void Run(const QueuedAction& action) {
 
 static void RunQueue() {
     while (const ActionRecord* record = rec_NextDue(game_TickCount))
-        Run({record->command & ~ActionRecord::REVERSED, 0, record->value[0], record->value[1], record->value[2],
+        Run({record->command & ~ActionRecord::REVERSED, record->value[0], record->value[1], record->value[2],
              (record->command & ActionRecord::REVERSED) != 0});
 
-    std::vector<QueuedAction> later;
-    for (const QueuedAction& action : std::exchange(input.deferred, {}))
-        if (action.tick > game_TickCount)
-            later.push_back(action);
-        else
-            Queue(action.command, action.value, action.b, action.c, action.reversed);
-    input.deferred.insert(input.deferred.begin(), later.begin(), later.end());
+    auto isDue = [](const DeferredAction& later) { return later.tick <= game_TickCount; };
+    for (const DeferredAction& later : input.deferred)
+        if (isDue(later)) inp_QueueAction(later.action.command, later.action.value, later.action.b, later.action.c);
+    std::erase_if(input.deferred, isDue);
 
     // What these commands queue is the next tick's.
     for (const QueuedAction& action : std::exchange(input.queue, {})) Run(action);

@@ -88,7 +88,10 @@ TEST_F(StateTest, ATransitionSkipsTheDrawAndEndsWhereNothingIsQueued) {
 TEST_F(StateTest, PopToReturnsToANamedState) {
     static int visits;
     visits = 0;
-    static ProgramState game = {"game", nullptr, [] { return state_PopTo("first") ? 1 : 1; }};
+    static ProgramState game = {"game", nullptr, [] {
+                                    state_PopTo("first");
+                                    return 1;
+                                }};
     static ProgramState menu = {"first", nullptr, [] {
                                     if (++visits == 1) state_SetNext(&game);
                                     return 1;

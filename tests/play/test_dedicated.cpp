@@ -1,5 +1,8 @@
 // A dedicated server and its players, each a program of its own.
+#include "combat/rounds/range.h"
+#include "combat/rounds/traces/traces.h"
 #include "core/files/files.h"
+#include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
@@ -105,4 +108,45 @@ TEST(DedicatedServer, SaysWhatAnEventHasSaid) {
     EXPECT_FALSE(isDone());
     EXPECT_TRUE(party.Until([&] { return vic.HasRead("Right behind you."); }));
     EXPECT_TRUE(party.Until(isDone));
+}
+
+// Rounds that pass them send the guards behind something, and each looks through all that stands about for it.
+TEST(DedicatedServer, GuardsAmongManyThingsHearTheShotsOfAPlayer) {
+    static constexpr int GUARDS = 6, DRUMS = 54, DRUMS_ITEM = 2118;
+    Party party;
+    PartyMember& server =
+        party.Host({.mission = "arena_coop.bms", .lines = "startdelay 0\n", .arguments = {"/SERVEONLY"}});
+    PartyMember& vic = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return Plays(vic); }));
+    party.Tick(62);
+    Angle ahead = server.Ask([] {
+        PersonDcb* shooter = server_FindSlotByNameOrNumber("Vic")->player;
+        FixedPose way{shooter->pose.position + shooter->eye_offset};
+        while (!trace_IsPathClear(shooter, nullptr, way.position, math_PointAhead(way, 40 * FIXED_ONE), 0))
+            way.yaw += Degrees(10);
+        FixedMatrix frame;
+        math_AnglesToMatrix(&frame, way);
+        auto beside = [&](double metres, double left) {
+            FixedVec at;
+            math_TransformFixed(frame, Metres(metres, left, 0), &at);
+            return OnGround(at);
+        };
+        for (int i = 0; i < DRUMS; ++i) Range::Put(DRUMS_ITEM, beside(20 + i / 2 * 0.5, i % 2 ? 6 : -6));
+        for (int i = 0; i < GUARDS; ++i) {
+            PersonDcb* guard = Range::PutSoldier(beside(24 + i, 2), 0, /*team=*/2);
+            guard->ai->vision = guard->ai->hearing = 0;   // but for what passes close by
+        }
+        return way.yaw;
+    });
+    vic.Ask([](Angle yaw) { player_Local->pose.yaw = yaw, player_Local->pose.pitch = 0; }, ahead);
+    for (int i = 0; i < 3; ++i) {
+        vic.Hold(ACTION_FIRE, i % 2 == 0);
+        party.Tick(20);
+    }
+    EXPECT_EQ(server.Ask([] {
+        return static_cast<int>(std::ranges::count_if(dcb_People(), [](const PersonDcb& person) {
+            return person.item && person.ai && !person.ai->vision && person.ai->alert == ALERT_RED;
+        }));
+    }),
+              GUARDS);
 }

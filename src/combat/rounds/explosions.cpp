@@ -28,7 +28,6 @@
 static constexpr float POINT_BLAST_RADIUS = 5;   // metres
 // The ground is tested so far above the line, or it would shelter everybody from what explodes on it.
 static constexpr Fixed BLAST_RISE = FIXED_ONE / 4, KNIFE_RISE = FIXED_ONE / 8;
-static constexpr int FRAGMENTS_MOST = 32;   // of one explosion
 
 static struct {
     ExplosionEvent events[EXPLOSIONS_MOST];
@@ -138,14 +137,17 @@ bool IsInSlice(const Area& area, FixedVec point) {
 
 bool Faces(const Area& area, FixedVec point) { return !area.ammo.kz_pieslice || IsInSlice(area, point); }
 
+// Nor does a doorstep shelter anybody from the grenade beside it. What lies under something stays there.
+FixedVec Raised(const ExplosionEvent& event, const DCB* object, Fixed rise) {
+    FixedVec centre = event.pose.position, above = centre + FixedVec{0, 0, rise};
+    return trace_ObjectSight(object, event.owner, centre, above, 0, ALL_KINDS) ? above : centre;
+}
+
 bool IsInSight(const Area& area, const DCB* object, FixedVec point) {
     Fixed rise = area.event.kz_type == KZ_KNIFE ? KNIFE_RISE : BLAST_RISE;
     const DCB* owner = area.event.owner;
-    FixedVec centre = area.event.pose.position, above = centre + FixedVec{0, 0, rise};
-    // Nor does a doorstep shelter anybody from the grenade beside it.
-    if (!trace_ObjectSight(object, owner, centre, above, 0, ALL_KINDS)) above = centre;
-    return trace_TerrainSight(object, owner, point, centre, -rise) &&
-           trace_ObjectSight(object, owner, point, above, 0, ALL_KINDS);
+    return trace_TerrainSight(object, owner, point, area.event.pose.position, -rise) &&
+           trace_ObjectSight(object, owner, point, Raised(area.event, object, rise), 0, ALL_KINDS);
 }
 
 void Apply(const Area& area, DCB* object, Fixed distance) {
@@ -281,16 +283,22 @@ void ReachPool(const Area& area, auto pool, int64_t radius, auto reach) {
         if (IsThere(object) && MayReach(area, object, radius)) reach(area, &object);
 }
 
-// Evenly to all sides, from level to steep, and alike on all machines.
+// Evenly to all sides, about level, and alike on all machines. A heap of grenades throws no more than four do: each
+// splinter costs as much as a bullet, and takes a place in the pool.
 void ThrowFragments(const ExplosionEvent& event) {
-    constexpr Angle STEEPEST = 45 * ANGLE_DEGREE;
-    constexpr Angle GOLDEN = 0x61C88647;   // between two of them: no side gets a gap, however many there are
-    int count = std::min(event.ammo->fragments, FRAGMENTS_MOST);
-    int64_t speed = int64_t{ammo_GetDef(wpn_NamedAmmo.fragment)->velocity} * FIXED_ONE / TICKS_PER_SECOND;
-    FixedPose pose{event.pose.position + FixedVec{0, 0, BLAST_RISE}};
-    for (int i = 0; i < count; ++i, pose.yaw += GOLDEN, pose.pitch += STEEPEST / count) {
-        int index = rounds_FireFragment(pose, event.owner, static_cast<int32_t>(speed * 64));
-        if (Round* fragment = rounds_GetByIndex(index)) fragment->weapon_stat = event.weapon_stat;
+    constexpr int FLYING_MOST = 64;
+    constexpr Angle STEEPEST = 12 * ANGLE_DEGREE;   // up and down: the lower ones raise dust near by
+    constexpr Angle GOLDEN = 0x61C88647;            // between two of them: no side gets a gap, however many there are
+    int ammo = wpn_NamedAmmo.fragment, count = event.ammo->fragments;
+    if (!ammo || count <= 0) return;
+    auto isFlying = [ammo](const Round& round) { return round.active && round.ammo == ammo; };
+    count = std::min(count, FLYING_MOST - static_cast<int>(std::ranges::count_if(rounds_GetPool(), isFlying)));
+    Angle first = (event.pose.position.x >> 16) * GOLDEN;   // by whole metres, which all machines agree on
+    FixedPose pose{Raised(event, /*object=*/nullptr, BLAST_RISE), first, -STEEPEST};
+    Fixed speed = ammo_GetDef(ammo)->velocity * FIXED_ONE / TICKS_PER_SECOND;
+    for (int i = 0; i < count; ++i, pose.yaw += GOLDEN, pose.pitch += 2 * STEEPEST / count) {
+        int index = rounds_FireFragment(pose, rounds_ResolveAttacker(event.owner), speed * 64);
+        rounds_GetByIndex(index)->weapon_stat = event.weapon_stat;
     }
 }
 

@@ -194,6 +194,7 @@ int rounds_FireFragment(const FixedPose& pose, DCB* owner, int32_t speed) {
     if (owner && owner->flags & DCB_CARRIED) round->round_flags |= AMMO_NO_COLLIDE;
     round->life = round->max_age = FRAGMENT_LIFE;
     round->hit_radius = 0;
+    round->net_id = ROUND_ID_NONE;   // nobody is told of it
     return rounds_GetIndex(round);
 }
 

@@ -27,7 +27,7 @@ struct FireOrder {
 int rounds_Fire(const FireOrder& order);
 int rounds_FireShotgun(const FixedPose& muzzle, DCB* owner, int ammo, uint16_t weaponStat);
 int rounds_FireClaymore(const FixedPose& muzzle, DCB* owner, int ammo, uint16_t weaponStat);
-// A splinter, for explosions. It spares not even its owner. `speed` is in 64ths of 16.16 a tick. ROUND_NONE: "ammo.def"
+// A splinter, for explosions. It can hit its owner, too. `speed` is in 64ths of 16.16 a tick. ROUND_NONE: "ammo.def"
 // has no "FRAGMENT".
 int rounds_FireFragment(const FixedPose& pose, DCB* owner, int32_t speed);
 

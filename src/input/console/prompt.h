@@ -1,6 +1,5 @@
 // The line that a player types during a mission: chat, the console, the name of a saved game. The overlays draw it.
 // It takes every key while it is open.
-// The game itself does not call inp_IsPromptActive.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -38,7 +37,7 @@ struct Prompt {
 const Prompt& prompt_Get();
 void prompt_Open(const Prompt& prompt);
 void prompt_Close();
-inline bool prompt_IsOpen() { return prompt_Get().mode != PROMPT_MODE_CLOSED; }
-inline int inp_IsPromptActive() { return prompt_Get().mode; }
+inline int inp_IsPromptActive() { return prompt_Get().mode; }   // 0: it is closed
+inline bool prompt_IsOpen() { return inp_IsPromptActive() != PROMPT_MODE_CLOSED; }
 
 bool prompt_OnKey(uint32_t event);   // true: the key was for the prompt

@@ -11,6 +11,9 @@ struct TransformRow {
     PoseFunction pose;
 };
 
+// Where its guns point, for whoever asks for a muzzle: the registers may still hold what was drawn last.
+static void TurnGuns(GpmModel*, DCB* vehicle) { ctrlreg_SetVehicleRegisters(vehicle); }
+
 static constexpr TransformRow TRANSFORMS[] = {
     {.tag = obj_Tag("bone"), .draw = render_DrawPerson},
     {.tag = obj_Tag("bfst"), .draw = render_DrawPerson},
@@ -18,9 +21,9 @@ static constexpr TransformRow TRANSFORMS[] = {
     {.tag = obj_Tag("bldg"), .draw = render_DrawBuilding, .set_registers = ctrlreg_SetVehicleRegisters},
     {.tag = obj_Tag("tree"), .draw = render_DrawTree, .set_registers = ctrlreg_SetVehicleRegisters},
     {.tag = obj_Tag("door"), .draw = render_DrawStanding, .set_registers = ctrlreg_SetVehicleRegisters},
-    {.tag = obj_Tag("chel"), .draw = veh_DrawHelicopter, .set_registers = veh_SetHelicopterRegisters},
-    {.tag = obj_Tag("cveh"), .draw = veh_DrawGroundVehicle, .set_registers = veh_SetGroundVehicleRegisters},
-    {.tag = obj_Tag("cpln"), .draw = veh_DrawPlane, .set_registers = veh_SetPlaneRegisters},
+    {obj_Tag("chel"), veh_DrawHelicopter, veh_SetHelicopterRegisters, TurnGuns},
+    {obj_Tag("cveh"), veh_DrawGroundVehicle, veh_SetGroundVehicleRegisters, TurnGuns},
+    {obj_Tag("cpln"), veh_DrawPlane, veh_SetPlaneRegisters, TurnGuns},
     {.tag = obj_Tag("palm"), .draw = render_DrawTree, .set_registers = ctrlreg_SetVehicleRegisters},
     {.tag = obj_Tag("psec"), .draw = render_DrawStanding, .set_registers = ctrlreg_SetVehicleRegisters},
     {.tag = obj_Tag("trcr"), .draw = render_DrawTracer, .set_registers = rounds_SetTracerRegisters},

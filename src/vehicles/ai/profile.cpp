@@ -43,9 +43,7 @@ static Fixed Percent(const char* text) { return Truncate(Real(text) * 655.36); }
 static int32_t Ticks(const char* text) { return Truncate(Real(text) * TICKS_PER_REAL_SECOND); }
 static int32_t WholeTicks(const char* text) { return Truncate(double{TICKS_PER_SECOND} * word_Int(text)); }
 static FieldOfView Opening(const char* text) { return Truncate<FieldOfView>(Real(text) * ANGLE_DEGREE); }
-static Angle TurnRate(const char* text) {
-    return Truncate(std::trunc(word_Int(text) * double{ANGLE_DEGREE} / TICKS_PER_SECOND));
-}
+static Angle TurnRate(const char* text) { return Truncate(word_Int(text) * double{ANGLE_DEGREE} / TICKS_PER_SECOND); }
 // From km/h. This factor, and no exacter one: 225 gives 65535.
 static Fixed Speed(const char* text) { return Truncate(Real(text) * 1000 * 4.444444444444444e-6 * FIXED_ONE); }
 static Fixed ClimbingSpeed(const char* text) {
@@ -63,6 +61,7 @@ static constexpr Keyword KEYWORDS[] = {
     {"flight_skill", [](AiProfile& p, const char* v) { p.drive_skill = Skill(v); }},
     {"drive_skill", [](AiProfile& p, const char* v) { p.drive_skill = Skill(v); }},
     {"use_waypoint_z", [](AiProfile& p, const char* v) { p.use_waypoint_z = word_Int(v); }},
+    {"default_state", [](AiProfile& p, const char* v) { p.default_state = ai_StateFromName(v); }},
     {"rank", [](AiProfile& p, const char* v) { p.rank = word_Int(v); }},
     {"view_fov", [](AiProfile& p, const char* v) { p.view_fov = Opening(v); }},
     {"view_dist", [](AiProfile& p, const char* v) { p.view_dist = WholeMetres(v); }},
@@ -180,8 +179,6 @@ private:
             auto subtype = static_cast<uint32_t>(profile.subtype);
             subtype = aircraft ? Word(AIRCRAFT_SUBTYPES, value, subtype) : Word(GROUND_SUBTYPES, value, subtype);
             profile.subtype = static_cast<AiProfileSubtype>(subtype);
-        } else if (name_Same(word, "default_state")) {
-            profile.default_state = ai_StateFromName(value);
         } else if (name_Same(word, "alert")) {
             profile.alert = static_cast<int32_t>(Word(ALERTS, value, 0));
         } else if (name_Same(word, "EVADE_FLAGS")) {

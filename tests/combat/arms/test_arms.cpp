@@ -69,7 +69,7 @@ TEST(Arms, TheShotgunsSlugsKillWherePelletsScatter) {
         game.Play(40);
         EXPECT_EQ(IsDead(man), gun == std::string("WPN_SLUGGUN")) << gun;
     }
-    EXPECT_EQ(game.Rounds("WPN_SLUGGUN"), 11);
+    EXPECT_EQ(game.Rounds("WPN_SLUGGUN"), 17);
 }
 
 TEST(Arms, ThrowPowerByTheButtonsTime) {

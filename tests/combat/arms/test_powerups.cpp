@@ -1,7 +1,9 @@
 // What lies on the ground to be taken: first aid, ammunition and weapons.
 #include "combat/arms/armedgame.h"
 #include "combat/weapons/powerups/powerup.h"
+#include "combat/weapons/slots/carried.h"
 #include "combat/wounds/death.h"
+#include "game/settings/loadout.h"
 #include "game/ticks.h"
 #include "hud/messageline.h"
 #include "support/support.h"
@@ -39,6 +41,17 @@ TEST(Powerups, AmmunitionIsLeftLyingByWhoIsFullAndTakesNothingFromWhoHasMore) {
     EXPECT_EQ(game.Rounds("WPN_M4AUTO"), 210);
     EXPECT_EQ(game.Rounds("WPN_PISTOL"), 53);
     EXPECT_FALSE(boxes->model);
+}
+
+TEST(Powerups, AmmunitionGivesBackWhatALoadoutBeganWith) {
+    ArmedGame game;
+    game.StepOn(ArmedGame::Find(SHOTGUN));
+    wpn_GiveLoadoutRounds(player_State.slots, game.player, loadout_Pack({{"WPN_SHOTGUN"}}));
+    int slugs = game.Rounds("WPN_SLUGGUN");
+    wpn_TakeAmmo(10, ammoclass_FindByName("CLASS_SLUGS"), game.player);
+    ASSERT_LT(game.Rounds("WPN_SLUGGUN"), slugs);
+    game.StepOn(ArmedGame::Find(AMMUNITION));
+    EXPECT_EQ(game.Rounds("WPN_SLUGGUN"), slugs);
 }
 
 TEST(Powerups, AWeaponTakesNoRoundsFromWhoHasMore) {

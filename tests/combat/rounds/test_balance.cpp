@@ -3,6 +3,7 @@
 #include "combat/rounds/range.h"
 #include "game/actions/actions.h"
 #include "input/input.h"
+#include "missions/save/save.h"
 #include "world/sim/soldier/ai/mind.h"
 #include <gtest/gtest.h>
 #include <random>
@@ -93,6 +94,16 @@ void Begin(PlayedGame& game, unsigned seed) {
     game.EndTruce();
 }
 
+int CountGuardsShots(PlayedGame& game, int ticks) {
+    int shots = 0;
+    for (int i = 0; i < ticks; ++i) {
+        game.Play(1);
+        for (const Round& round : rounds_GetPool())
+            shots += round.active && round.max_age - round.life <= 1 && round.carrier && round.carrier->team == 2;
+    }
+    return shots;
+}
+
 }   // namespace
 
 TEST(Village, WhoStandsBeforeTheGuardsHasTimeToFindCover) {
@@ -105,6 +116,24 @@ TEST(Village, WhoStandsBeforeTheGuardsHasTimeToFindCover) {
         EXPECT_GT(ticks, 4 * SECOND) << seed;
         EXPECT_LT(ticks, 40 * SECOND) << "who only stands there is shot; " << seed;
     }
+}
+
+TEST(Village, AfterALoadTheGuardsShootNoFasterThanBefore) {
+    PlayedGame game("island.bms", 0);
+    int before = 0, after = 0;
+    for (unsigned seed = 1; seed <= 6; ++seed) {
+        Begin(game, seed);
+        game.Place(-80, -55, 35);
+        game.player->invulnerable = 1;
+        game.Play(8 * SECOND);
+        before += CountGuardsShots(game, 4 * SECOND);
+        Bytes saved = save_BuildGame("", 2);
+        game.Restart();
+        ASSERT_EQ(save_RestoreGame(saved), nullptr);
+        after += CountGuardsShots(game, SECOND);
+    }
+    EXPECT_GT(after, 0);
+    EXPECT_LT(after, before / 4 * 3 / 2);
 }
 
 // Who does not wait for the comrades, and takes no first aid.

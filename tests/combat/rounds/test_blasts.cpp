@@ -59,10 +59,25 @@ TEST_F(Blasts, SplintersWoundWhoStandsFartherOff) {
     EXPECT_EQ(man->health, 80);
     FixedVec from = Meadow(0, 0, 1), way = ChestOf(man) - from;
     FixedPose pose{from, math_FixedAtan2(way.y, way.x), math_FixedAtan2(way.z, math_Length2D(way.x, way.y))};
-    rounds_FireFragment(pose, game.player, Ammo("FRAGMENT")->velocity * FIXED_ONE / TICKS_PER_SECOND * 64);
-    game.Play(20);
+    auto throwAtHim = [&] {
+        rounds_FireFragment(pose, game.player, Ammo("FRAGMENT")->velocity * FIXED_ONE / TICKS_PER_SECOND * 64);
+        game.Play(20);
+    };
+    throwAtHim();
     EXPECT_LT(man->health, 80);
     EXPECT_GT(man->health, 40);
+    man->health = 1;
+    throwAtHim();
+    EXPECT_EQ(man->killer, game.player);
+}
+
+TEST_F(Blasts, AHeapOfGrenadesLeavesThePoolToOtherRounds) {
+    Round* flying = Shoot("RIFLE_556", Meadow(0, 0, 300), Meadow(1, 0, 300));
+    for (int i = 0; i < 40; ++i) rounds_QueueExplosion(Ammo("frag"), {Meadow(i % 7, i % 5, 0.1)}, nullptr, nullptr, 0);
+    rounds_UpdateExplosions();
+    EXPECT_TRUE(flying->active);
+    EXPECT_GE(rounds_CountActive(), 2 * Ammo("frag")->fragments);
+    EXPECT_LT(rounds_CountActive(), ROUNDS_MOST / 4);
 }
 
 TEST_F(Blasts, AGrenadeBouncesOffTheHouseWhichSheltersWhoIsBehindIt) {
@@ -200,9 +215,17 @@ TEST_F(Blasts, ASatchelWaitsForItsDetonator) {
 
 TEST_F(Blasts, TwentyChargesOfAKindLieAtMost) {
     for (const char* ammo : {"satchel", "claymore"}) {
-        for (int i = 0; i < 22; ++i) Shoot(ammo, Meadow(i, 0, 1), Meadow(i + 5, 0, 1), game.player);
-        game.Play(120);
-        EXPECT_EQ(std::ranges::count(dcb_Moving(), ammo_FindByName(ammo), &VehicleDcb::ammo), 20) << ammo;
+        for (int i = 0; i < 22; ++i) {
+            Shoot(ammo, Meadow(i, 0, 1), Meadow(i + 5, 0, 1), game.player, 10);
+            game.Play(60);
+        }
+        int count = 0;
+        for (const VehicleDcb& object : dcb_Moving()) {
+            if (object.ammo != ammo_FindByName(ammo)) continue;
+            ++count;
+            EXPECT_GT(object.pose.position.x, Meadow(2, 0).x) << "the first two have gone";
+        }
+        EXPECT_EQ(count, 20) << ammo;
         EXPECT_EQ(rounds_CountActive(), 0);
     }
 }

@@ -4,6 +4,7 @@
 #include "combat/rounds/flight/impacts.h"
 #include "combat/rounds/tracers.h"
 #include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/mounts/explosives.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "render/lights/lights.h"
@@ -118,7 +119,7 @@ static void Fly(Round* round, const AmmoDef& ammo) {
         IgnoreShooter(&segment, *round);
         if (HitTarget kind = FindNearestHit(*round, &segment); kind != HIT_NOTHING) to = Strike(round, segment, kind);
         if (PassesListener(*round, ammo, from, to)) rounds_NearMiss(segment, round);
-        bool isSplinter = round->round_flags & AMMO_SHRAPNEL;   // which does not tell who threw it
+        bool isSplinter = round->ammo == wpn_NamedAmmo.fragment;   // which does not tell who threw it
         if (!isSplinter) soldier_HearRound(round->carrier, from, to);
     }
     round->previous = round->pose;

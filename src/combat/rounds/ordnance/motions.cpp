@@ -9,7 +9,9 @@
 #include "combat/weapons/mounts/explosives.h"
 #include "combat/weapons/mounts/launch.h"
 #include "game/role.h"
+#include "game/ticks.h"
 #include "hud/markers.h"
+#include "server/senders.h"
 #include "vehicles/ai/messages.h"
 #include "vehicles/ai/record.h"
 #include "world/objects/dcb/life.h"
@@ -124,21 +126,27 @@ void obj_GrenadeMotion(DCB* object) {
 // --- Charges
 
 // At an armory they may take new ones for ever. All of them go off at once, and everybody is told of each: above a
-// few hundred that would end the connections.
-static bool IsOneTooMany(const Round& round) {
+// few hundred that would end the connections. So the oldest gives way.
+static void MakeRoomFor(const Round& round) {
     static constexpr int CHARGES_MOST = 20;   // of one kind and owner
-    auto isAlike = [&round](const VehicleDcb& object) {
-        return object.item_index && object.carrier == round.carrier && object.ammo == round.ammo;
-    };
-    return std::ranges::count_if(dcb_Moving(), isAlike) >= CHARGES_MOST;
+    int count = 0;
+    VehicleDcb* oldest = nullptr;
+    for (VehicleDcb& object : dcb_Moving()) {
+        if (!object.item_index || object.carrier != round.carrier || object.ammo != round.ammo) continue;
+        ++count;
+        if (!oldest || object.moved_tick < oldest->moved_tick) oldest = &object;
+    }
+    if (count >= CHARGES_MOST) server_SendObjectDelete(oldest);
 }
 
 static void Place(Round* round, DCB* on) {
+    MakeRoomFor(*round);
     DCB* charge = dcb_AllocObject(POOL_MOVING, 0);
     if (!charge) charge = dcb_AllocObject(POOL_MOVING, /*key=*/1);
     if (!charge) return rounds_Free(round);
     round->parent = on && obj_IsVehicle(on) ? on : nullptr;
     wpn_PlaceThrownObject(charge, round);
+    charge->moved_tick = game_WorldTicks;
     server_SendOrdnancePlaced(charge);
 }
 
@@ -154,7 +162,6 @@ void obj_ChargeMotion(DCB* object) {
     Bounce(round, *contact);
     if (!rests) return;
     round->velocity = {};
-    if (IsOneTooMany(*round)) return rounds_Free(round);
     if (game_Role.host) Place(round, contact->object);
 }
 

@@ -62,7 +62,7 @@ TestResult trace_SegmentVsObjects(DCB* const* objects, int count, TraceSegment* 
 }
 
 TestResult trace_SegmentVsPool(int pool, TraceSegment* segment, Flagged flagged) {
-    std::span<DCB* const> near = sim_FindAlong(pool, segment->start, segment->end, std::max(segment->inflation, 0));
+    std::vector<DCB*> near = sim_FindAlong(pool, segment->start, segment->end, std::max(segment->inflation, 0));
     return trace_SegmentVsObjects(near.data(), static_cast<int>(near.size()), segment, flagged);
 }
 

@@ -50,8 +50,7 @@ bool wpn_GetUserpointPose(FixedPose* out, FixedVec* direction, DCB* object, cons
     const GpmUserpoint* point = modelgpm_GetUserpoint(model, userpoint);
     if (!point || !object->item || model->levels.empty()) return false;
     wpn_SetGunRegisters(object);
-    if (obj_IsVehicle(object)) ctrlreg_SetVehicleRegisters(object);   // the guns of its hull
-    if (object->item->pose && object->model) object->item->pose(object->model, object);
+    if (object->item->pose) object->item->pose(object->model, object);
     FixedMatrix matrix = object->matrix;   // of what is attached, its parent's move has set it
     if (!object->parent || !(object->flags & DCB_MATRIX_SET)) dcb_BuildMatrix(&matrix, object);
     if (direction) attach_GetUserpointWorld(out, matrix, direction, object, *point, *model);

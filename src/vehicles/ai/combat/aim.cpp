@@ -74,7 +74,6 @@ static FixedVec GetMuzzlePlace(VehicleDcb* vehicle, const GpmUserpoint& muzzle) 
         math_TransformFixed(matrix, muzzle.position, &place);
         return place;
     }
-    ctrlreg_SetVehicleRegisters(vehicle);   // else they hold what was drawn last
     if (vehicle->item->pose) vehicle->item->pose(model, vehicle);
     FixedPose place;
     attach_GetUserpointWorld(&place, matrix, /*direction=*/nullptr, vehicle, muzzle, *model);

@@ -146,7 +146,7 @@ int sim_TraceLineOfSight(const DCB* from, FixedVec eye, const DCB* target, Fixed
     if (!polytrn_LineOfSight(eye, point)) return 0;
     FixedVec end = point;
     auto blocked = [&](int pool) {
-        std::span<DCB* const> list = sim_FindAlong(pool, eye, point, 0);
+        std::vector<DCB*> list = sim_FindAlong(pool, eye, point, 0);
         return ClipToObjects(list.data(), static_cast<int>(list.size()), from, target, eye, &end) != nullptr;
     };
     return !blocked(POOL_STATIC) && !blocked(POOL_MOVING);

@@ -135,7 +135,7 @@ void sim_RefreshProximity(int tick) {
     BuildNearbyOf(tick & 7, 8);
 }
 
-std::span<DCB* const> sim_FindAlong(int pool, FixedVec from, FixedVec to, Fixed margin) {
+std::vector<DCB*> sim_FindAlong(int pool, FixedVec from, FixedVec to, Fixed margin) {
     ASSERT(pool == POOL_PEOPLE || pool == POOL_MOVING || pool == POOL_STATIC);
     FixedVec way = to - from, middle = from + FixedVec{way.x / 2, way.y / 2, way.z / 2};
     int64_t halfX = std::abs(way.x) / 2 + int64_t{margin}, halfY = std::abs(way.y) / 2 + int64_t{margin};
@@ -165,8 +165,8 @@ std::span<DCB* const> sim_FindAlong(int pool, FixedVec from, FixedVec to, Fixed 
                          [&](size_t i) { offer(i, moving.positions[i].x, moving.positions[i].y, moving.radii[i]); });
     }
     std::sort(found.begin(), found.end());
-    static std::vector<DCB*> objects;
-    objects.clear();
+    std::vector<DCB*> objects;
+    objects.reserve(found.size());
     for (size_t i : found) objects.push_back(pool == POOL_STATIC ? fixed.objects[i] : moving.objects[i]);
     return objects;
 }

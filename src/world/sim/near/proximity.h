@@ -46,8 +46,6 @@ void sim_MarkStaticListStale();   // a static object came or went: the next tick
 // For the world tick: takes over where things have moved to, and rebuilds the short lists whose turn it is.
 void sim_RefreshProximity(int tick);
 
-// Static and moving objects whose spheres reach into a circle about the point; `out` is emptied first.
-
 // Those of a pool that a segment, thickened by the margin, may touch; in the order of their list, and some may have
-// been removed in this tick. Good until the next call.
-std::span<DCB* const> sim_FindAlong(int pool, FixedVec from, FixedVec to, Fixed margin);
+// been removed in this tick. The list is the caller's own: whoever walks it may search again.
+std::vector<DCB*> sim_FindAlong(int pool, FixedVec from, FixedVec to, Fixed margin);

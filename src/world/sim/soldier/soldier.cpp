@@ -196,6 +196,7 @@ void soldier_RestoreMinds() {
     for (const PersonDcb& p : dcb_People()) {
         ResetMind(p);
         MindOf(&p)->off_post = !p.mounted_on;   // who stands there already stays
+        if (p.item_index && p.ai && p.ai->target) soldier_ResumeFight(p, MindOf(&p));   // or all would fire at once
         if (p.item_index && p.ai && p.ai->alert != p.ai->calm_alert) CalmDown(p);
     }
 }

@@ -89,6 +89,10 @@ static FixedVec Tremor() {
     return {some(), some(), some()};
 }
 
+static int PauseOf(const MissionAiRecord& ai) { return std::max(ai.fire_timer, TICKS_PER_SECOND / 2); }
+
+void soldier_ResumeFight(const PersonDcb& p, Mind* mind) { mind->fire_wait = soldier_Dice(0, PauseOf(*p.ai) * 5 / 4); }
+
 static void Shoot(PersonDcb* p, Mind* mind, const DCB& target, FixedVec point) {
     const MissionAiRecord& ai = *p->ai;
     if (mind->fire_wait > 0 || std::abs(int64_t{mind->heading - p->pose.yaw}) > AIMED) return;
@@ -103,7 +107,7 @@ static void Shoot(PersonDcb* p, Mind* mind, const DCB& target, FixedVec point) {
     if (--mind->burst) return;
     ++mind->bursts;
     mind->covered = soldier_IsCover(*p, p->pose.position, target);   // one of them may have moved
-    int pause = std::max(ai.fire_timer, TICKS_PER_SECOND / 2);
+    int pause = PauseOf(ai);
     // Behind cover he fires two bursts before he goes down, and stays there for longer.
     if (mind->covered) pause = mind->bursts % 2 ? TICKS_PER_SECOND / 2 : pause * 5 / 4;
     mind->fire_wait = soldier_Dice(pause * 3 / 4, pause * 5 / 4);

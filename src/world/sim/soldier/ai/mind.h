@@ -97,4 +97,5 @@ bool soldier_FindCover(const PersonDcb& soldier, const DCB& enemy, FixedVec* pla
 // fighting.cpp
 void soldier_TakeTarget(PersonDcb* soldier, Mind* mind, DCB* target);
 void soldier_Fight(PersonDcb* soldier, Mind* mind);
+void soldier_ResumeFight(const PersonDcb& soldier, Mind* mind);   // in one of the pauses between his bursts
 void soldier_StartSearch(PersonDcb* soldier, Mind* mind, FixedVec clue);

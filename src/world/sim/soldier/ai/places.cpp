@@ -15,8 +15,8 @@
 static FixedVec OnGround(FixedVec at) { return {at.x, at.y, polytrn_GetGroundHeight(at.x, at.y)}; }
 
 bool soldier_IsTaken(const PersonDcb& p, FixedVec place) {
-    std::span<DCB* const> people = sim_FindAlong(POOL_PEOPLE, place, place, PERSON_RADIUS);
-    return std::ranges::any_of(people, [&](const DCB* other) { return other != &p && !(other->flags & DCB_DEAD); });
+    return std::ranges::any_of(sim_FindAlong(POOL_PEOPLE, place, place, PERSON_RADIUS),
+                               [&](const DCB* other) { return other != &p && !(other->flags & DCB_DEAD); });
 }
 
 // --- A free line
