@@ -58,7 +58,7 @@ struct GameOptions {
     bool free_sniper_zoom = false;   // the host's "mp_allowsniperscopezoom" in a network game
     bool no_zeroing = false;
     bool gps_icons = true;
-    int map_view = 0;        // 0 off, 2 and 3 on
+    int map_view = 0;        // 0 off; else a MapMode, 1 to 3
     int friendly_tags = 2;   // 0 off, 1 far brief, 2 full, 3 brief
 };
 extern GameOptions game_Options;
@@ -111,6 +111,7 @@ struct GameSession {
     uint32_t display_flags = 0;   // DISPLAY_FRAME_RATE
     int text_colour = 0;          // 0 to 5, into COLOUR_HUD_TEXTS
     bool verbose = true;          // game messages about others, too
+    uint32_t wreck_dice = 0;      // of a network game, for all machines: which parts fly off what bursts
 };
 extern GameSession game_Session;
 

@@ -295,7 +295,8 @@ void inp_FlushActions() {
 }
 
 void inp_ToggleMapView() {
-    game_Options.map_view = game_Options.map_view == 0 ? 2 : game_Options.map_view == 2 ? 3 : 0;
+    int first = cfg_Settings.map_turns ? 1 : 2;
+    game_Options.map_view = game_Options.map_view == 0 ? first : game_Options.map_view < 3 ? 3 : 0;
 }
 
 void inp_BeginMission() {

@@ -98,6 +98,8 @@ static void SwitchSides() {
     auto other = [](uint8_t team) { return static_cast<uint8_t>(team == 1 ? 2 : team == 2 ? 1 : team); };
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.inUse) continue;
+        bool changes = other(slot.team) != slot.team || other(slot.rememberedTeam) != slot.rememberedTeam;
+        if (changes && slot.HasPlayed()) slot.sideReason = "SIDE_SWITCHED";
         slot.rememberedTeam = other(slot.rememberedTeam);
         if (other(slot.team) != slot.team) server_SetSlotTeam(&slot, other(slot.team));
     }

@@ -145,11 +145,17 @@ SHOT(hud_panels_1920) { return Panels(1920, 1080); }
 SHOT(hud_saves_800) { return SavedGames(800, 600); }
 SHOT(hud_saves_1920) { return SavedGames(1920, 1080); }
 
-// Both map views, the scope and the binoculars.
+// The three map views, the scope and the binoculars.
 SHOT(hud_views) {
     PlayedGame game;
     OnThePath(game);
     std::vector<Picture> scenes;
+    cfg_Settings.map_turns = 1;
+    game.Press(ACTION_MAP);
+    scenes.push_back(game.Draw());
+    game.Press(ACTION_MAP);
+    game.Press(ACTION_MAP);
+    cfg_Settings.map_turns = 0;
     for (int view = 0; view < 2; ++view) {
         game.Press(ACTION_MAP);
         scenes.push_back(game.Draw());

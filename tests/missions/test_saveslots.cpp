@@ -28,6 +28,7 @@
 #include "support/sound.h"
 #include "vehicles/move/wrecks.h"
 #include "world/env/environment.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
 #include "worldrender/effects/weather/weather.h"
 #include <algorithm>
@@ -316,6 +317,19 @@ TEST(SavedGame, OutlivesTheProgram) {
     EXPECT_EQ(mission_Score.load_count, 1);
     EXPECT_EQ(see(), before);
     EXPECT_TRUE(dcb_AsMarker(player_Goals.list.back())->completed);
+}
+
+TEST(SavedGame, ABrokenPaneIsStillSeenToBeBroken) {
+    constexpr int HOUSE = 203, PANE = 4;   // part 4 is that beside the door
+    PlayedGame game("island.bms", 0, 0);
+    save_DeleteAll();
+    auto house = [] { return obj_FindBySsn(POOL_STATIC, HOUSE); };
+    dcb_BreakPart(house(), PANE, {FIXED_ONE, 0, 0}, house()->pose.position);
+    ASSERT_TRUE(house()->scars);
+    ASSERT_TRUE(save_SaveToSlot(1, ""));
+    game_Start.save_slot = 1;
+    game.Restart();
+    EXPECT_TRUE(house()->scars) << "its frame looked whole";
 }
 
 TEST(SavedGame, ALampThatWasBlownUpStaysDark) {

@@ -19,7 +19,10 @@ SHOT(net_watching) {
                                     .height = HEIGHT});
     party.Until([&] { return host.Ask([] { return client_State.entered; }); }, 120);
     PartyMember& watcher = party.Join("Vic", {.width = WIDTH, .height = HEIGHT});
-    watcher.Ask([] { net_JoinTarget.only_watches = true; });
+    watcher.Ask([] {
+        net_JoinTarget.only_watches = true;
+        cfg_Settings.enable_keyboardtips = 1;
+    });
     party.Until([&] { return watcher.Ask([] { return client_State.entered && client_State.spectator; }); }, 120);
 
     Picture sheet(3 * WIDTH, 2 * HEIGHT);
@@ -29,6 +32,7 @@ SHOT(net_watching) {
     party.Tick(31);
     draw(0, 0, watcher);
     draw(1, 0, host);
+    watcher.Press(ACTION_KILL_LIST);   // it came by itself
     watcher.Press(ACTION_SPECTATOR_NEXT);
     party.Tick(2);
     draw(2, 0, watcher);

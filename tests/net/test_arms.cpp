@@ -342,6 +342,22 @@ TEST_F(ArmsTogether, WhoIsUnhurtIsSoInTheNextClass) {
     EXPECT_GT(lacks(FIRST_CLASS), 0);
 }
 
+TEST_F(ArmsTogether, AnotherClassIsNoWound) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    int hurt = 0;
+    for (int next : {5, 8, 9, 8}) {   // a medic and an engineer stand more than a rifleman
+        host->Ask([](DcbHandle who) { server_FindSlotByDcb(dcb_FromHandle(who))->entryFlags |= ENTRY_FREE_LOADOUT; },
+                  guests);
+        guest->Ask([](int c) { client_SendLoadout(player_Local->team, c, loadout_Pack({{"WPN_M4AUTO"}}), 0); }, next);
+        for (int tick = 0; tick < 40; ++tick) {
+            party.Tick();
+            hurt = std::max(hurt, guest->Ask([] { return player_State.hurt; }));
+        }
+        ASSERT_EQ(guest->Ask([] { return player_Local->character_class; }), next);
+    }
+    EXPECT_EQ(hurt, 0);
+}
+
 TEST_F(ArmsTogether, WithoutSidesOneSparesOnlyOneself) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     auto fights = [](DcbHandle other) {

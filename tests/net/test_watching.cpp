@@ -44,7 +44,7 @@ protected:
 
 TEST_F(Watching, TheirCameraFliesWithTheirKeysAndTheHostTellsThemWhatIsThere) {
     Begin("arena_tdm.bms");
-    EXPECT_FALSE(watcher->Ask([] { return game_Session.kill_list; }));
+    EXPECT_TRUE(watcher->Ask([] { return game_Session.kill_list; }));
     watcher->Ask([] { player_Local->pose.pitch = ANGLE_QUARTER / 2; });
     for (int key : {ACTION_FORWARD, ACTION_STRAFE_LEFT, ACTION_BACK}) {
         FixedVec from = Eyes(*watcher);

@@ -35,6 +35,7 @@
 #include "world/sim/soldier/person.h"
 #include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
+#include "worldrender/effects/marks/marks.h"
 #include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
@@ -136,6 +137,9 @@ TEST_F(Together, WhatIsLeftOfBrokenThingsStandsForBothAlike) {
         flew += host->Ask(partsThatFlew, thing) != 0;
     }
     EXPECT_GT(flew, 4) << "most of them";
+    auto dice = [] { return game_Session.wreck_dice; };
+    EXPECT_EQ(guest->Ask(dice), host->Ask(dice));
+    EXPECT_NE(host->Ask(dice), 0u) << "else they would lose the same ones in every match";
 }
 
 TEST_F(Together, WhoGoesOverToWatchingKeepsTheOtherSidesClass) {
@@ -152,6 +156,57 @@ TEST_F(Together, WhoGoesOverToWatchingKeepsTheOtherSidesClass) {
     auto classOf = [](int side) { return static_cast<int>(game_Start.character_class[side]); };
     EXPECT_EQ(host->Ask(classOf, int{blue}), SNIPER);
     EXPECT_EQ(guest->Ask(classOf, int{!blue}), SNIPER);
+}
+
+// The first house's windows of which something is left in the frame, as bits.
+static int BrokenWindows() {
+    int broken = 0;
+    for (StaticDcb& house : dcb_Static()) {
+        const GpmUserpoint* pane = house.item ? modelgpm_FindUserpointByName(house.model, "GLASS02") : nullptr;
+        if (!pane) continue;
+        int bit = 1;
+        for (const GpmUserpoint& point : house.model->userpoints) {
+            if (point.name != pane->name) continue;
+            FixedVec place;
+            math_TransformFixed(sim_GetObjectMatrix(&house), point.position, &place);
+            if (scar_HasScarAt(&house, place)) broken |= bit;
+            bit *= 2;
+        }
+        return broken;
+    }
+    return -1;
+}
+
+TEST_F(Together, APaneThatOneBreaksIsBrokenForAllAndForWhoComesLater) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "village_dm.bms"));
+    PartyMember& ann = party.Join("Ann");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(ann); }));
+    EXPECT_EQ(guest->Ask([] { return BrokenWindows(); }), 0);
+    guest->Ask([] {   // six metres before the first window
+        for (StaticDcb& house : dcb_Static())
+            if (const auto* pane = house.item ? modelgpm_FindUserpointByName(house.model, "GLASS02") : nullptr) {
+                FixedVec window, out;
+                math_TransformFixed(sim_GetObjectMatrix(&house), pane->position, &window);
+                geo_RotatePoint(sim_GetObjectMatrix(&house), pane->orientation, &out);
+                FixedVec at = window + math_Scale(math_Normalized(out), 6 * FIXED_ONE);
+                at.z = polytrn_GetGroundHeight(at.x, at.y);
+                FixedVec eyes = at + player_Local->eye_offset, way = window - eyes;
+                player_Local->pose = {at, math_FixedAtan2(way.y, way.x),
+                                      math_FixedAtan2(way.z, math_Length2D(way.x, way.y))};
+                sim_ResetMotionState(player_Local);
+                return;
+            }
+    });
+    party.Tick(40);
+    guest->Hold(ACTION_FIRE);
+    party.Tick(30);
+    guest->Hold(ACTION_FIRE, false);
+    party.Tick(40);
+    PartyMember& eve = party.Join("Eve");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(eve); }));
+    party.Tick(40);
+    for (PartyMember* viewer : {host, guest, &ann, &eve})
+        EXPECT_EQ(viewer->Ask([] { return BrokenWindows(); }), 1) << viewer->Name();
 }
 
 // Each house is told once.

@@ -4,6 +4,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/settings/profile.h"
+#include "missions/missiontable.h"
 #include "net/client/fireteams.h"
 #include "net/client/players.h"
 #include "net/messages/players.h"
@@ -12,6 +13,7 @@
 #include "net/together.h"
 #include "server/rules/gameover.h"
 #include "server/rules/missionscore.h"
+#include "server/rules/teams.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
 
@@ -85,6 +87,32 @@ TEST(Players, AreNotAllOnOneSideInTheNextMatch) {
     EXPECT_TRUE(party.Until([&] { return guest.HasRead("You have changed sides, so that they are even."); }, 5));
 }
 
+TEST(Players, ReadInASecondHalfForWhichSideTheyPlay) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_tdm.bms", .lines = "startdelay 0\nautobalance 1\n"});
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(host); }));
+    for (const char* name : {"Vic", "Ann", "Bob"}) {
+        PartyMember& guest = party.Join(name);
+        ASSERT_TRUE(party.Until([&] { return IsPlaying(guest); }));
+    }
+    host.Ask([] {
+        for (int slot : {0, 1, 2, 3}) server_SetPlayerTeam(server_GetSlot(slot)->player, slot == 3 ? 2 : 1);
+        for (MissionEntry& mission : mission_Table) mission.switchSides = true;
+    });
+    EndGame(host);
+    PartyMember &vic = *party.members[1], &ann = *party.members[2], &bob = *party.members[3];
+    ASSERT_TRUE(party.Until([&] { return !vic.Ask([] { return client_State.entered; }); }, 20));
+    ASSERT_TRUE(party.Until([&] { return Come(host) && Come(vic) && Come(ann) && Come(bob); }));
+    party.Tick(TICKS_PER_SECOND);
+    auto team = [] { return int{player_Local->team}; };
+    for (PartyMember* member : {&host, &vic, &bob}) {
+        EXPECT_EQ(member->Ask(team), member == &bob ? 1 : 2);
+        EXPECT_TRUE(member->HasRead("you play for the other side now")) << member->Name();
+    }
+    EXPECT_EQ(ann.Ask(team), 1) << "who came last of the larger side";
+    EXPECT_TRUE(ann.HasRead("you stay on your side, so that they are even"));
+}
+
 // In a game with one life they would be out before they were in.
 TEST(Players, ChangeSidesAtNoCostBeforeTheyComeIn) {
     Party party;
@@ -114,14 +142,17 @@ TEST(Players, DieAndComeBackAlsoInTheCountDown) {
     EXPECT_EQ(host.Ask([] { return game_Session.time_left - game_GetTimeLimit(); }), 0);
 }
 
-TEST(Players, WhoGivesUpWoundedDeniesNobodyTheKill) {
+TEST(Players, WhoChangesSidesWoundedDeniesNobodyTheKillAndWhoGivesUpIsNobodys) {
     Party party;
-    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\nrespawn_time 1\n"});
+    PartyMember& host =
+        party.Host({.mission = "arena_tdm.bms",
+                    .lines = "startdelay 0\nrespawn_time 1\nchangeteaminterval 0\nchangeteamdelay 1\n"});
     PartyMember& guest = party.Join("Vic");
     ASSERT_TRUE(party.Until([&] { return IsPlaying(host) && IsPlaying(guest); }));
     auto kills = [&] { return host.Ask([] { return server_GetHostSlot()->stats.counters[STAT_ENEMY_KILLS]; }); };
     enum Wound { UNHURT, BY_A_SHOT, BY_A_GRENADE };
-    auto giveUp = [&](Wound wound) {
+    enum Way { GIVES_UP, CHANGES_SIDES };
+    auto die = [&](Way way, Wound wound) {
         if (wound == BY_A_SHOT) host.Ask([] { server_OnPlayerHurtByPlayer(server_GetSlot(1)->player, player_Local); });
         if (wound == BY_A_GRENADE)
             host.Ask([] {
@@ -132,17 +163,17 @@ TEST(Players, WhoGivesUpWoundedDeniesNobodyTheKill) {
                 rounds_QueueExplosion(ammo_GetDef(ammo_FindByName("frag")), victim->pose, player_Local, nullptr, 0);
             });
         party.Tick(2 * TICKS_PER_SECOND);   // a line a second
-        guest.Type("give_up");
+        way == GIVES_UP ? guest.Type("give_up") : guest.Ask([] { client_SendTeamChange(); });
         EXPECT_TRUE(party.Until([&] { return !IsPlaying(guest); }, 5));
         EXPECT_TRUE(party.Until([&] { return guest.Press(ACTION_RESPAWN), IsPlaying(guest); }, 10));
     };
-    giveUp(UNHURT);
+    die(GIVES_UP, BY_A_SHOT);
     EXPECT_EQ(kills(), 0);
-    giveUp(BY_A_SHOT);
+    die(CHANGES_SIDES, BY_A_SHOT);
     EXPECT_EQ(kills(), 1);
-    giveUp(UNHURT);
+    die(CHANGES_SIDES, UNHURT);
     EXPECT_EQ(kills(), 1) << "that wound was of their last life";
-    giveUp(BY_A_GRENADE);
+    die(CHANGES_SIDES, BY_A_GRENADE);
     EXPECT_EQ(kills(), 2);
 }
 

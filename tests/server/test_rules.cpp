@@ -249,7 +249,7 @@ TEST_F(ServerRules, NobodyTakesAClassThatTheHostForbids) {
     guest->loadoutBlock = loadout_Pack({{"WPN_ROCKET"}});
     server_SetupMissionSlots();
     ASSERT_NE(guest->player, nullptr);
-    EXPECT_EQ(guest->player->character_class, 7);
+    EXPECT_EQ(guest->player->character_class, 5) << "the first that is allowed";
     EXPECT_EQ(guest->loadoutBlock, "") << "nothing is theirs that they have not asked for in this mission";
     cfg_Settings = {};
     server_State.start_countdown = 0;

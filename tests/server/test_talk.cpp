@@ -302,11 +302,11 @@ TEST_F(Talk, InACeaseFireNobodyShootsUntilTheHostEndsIt) {
     EXPECT_TRUE(shootsNow());
 }
 
-TEST_F(Talk, NoMedicHearsOfWhoGivesUpWounded) {
+TEST_F(Talk, WhoGivesUpWoundedIsNobodysKillAndWantsNoMedic) {
     server_OnPlayerHurtByPlayer(ann.slot->player, red.slot->player);
     ann.Send(SuicideRequest{});
     Settle();
-    EXPECT_EQ(ann.slot->player->killer, red.slot->player);
+    EXPECT_EQ(ann.slot->player->killer, nullptr);
     EXPECT_EQ(ann.slot->waits.medic, 0);
     EXPECT_TRUE(ann.Heard<WoundedMessage>().empty()) << "nor do they themselves wait for one";
 }

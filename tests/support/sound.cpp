@@ -110,6 +110,6 @@ bool test_IsSounding(std::string_view name) {
     if (!set) return false;
     for (const SndTrigLayer& layer : set->layers)
         for (const SndTrigMember& member : layer.members)
-            if (member.entry && aud_CountSampleUses(member.entry->sample)) return true;
+            if (member.entry && member.entry->sample && aud_CountSampleUses(member.entry->sample)) return true;
     return false;
 }

@@ -16,11 +16,10 @@ static std::vector<std::string> Fields(std::string_view packed) {
 }
 
 int loadout_PickClass(uint32_t allowed, int wanted) {
-    constexpr int CLASSES = LAST_CLASS - FIRST_CLASS + 1;
-    if (wanted < FIRST_CLASS || wanted > LAST_CLASS) return wanted;
-    for (int i = 0; i < CLASSES; ++i)
-        if (int next = FIRST_CLASS + (wanted - FIRST_CLASS + i) % CLASSES; allowed >> next & 1) return next;
-    return wanted;
+    if (wanted < FIRST_CLASS || wanted > LAST_CLASS || allowed >> wanted & 1) return wanted;
+    for (int first = FIRST_CLASS; first <= LAST_CLASS; ++first)
+        if (allowed >> first & 1) return first;
+    return RIFLEMAN_CLASS;
 }
 
 std::string loadout_Pack(const std::vector<LoadoutItem>& items) {

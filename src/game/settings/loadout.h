@@ -8,10 +8,10 @@
 #include <vector>
 
 inline constexpr size_t LOADOUT_TEXT = 2048;
-inline constexpr int FIRST_CLASS = 5, LAST_CLASS = 9;
+inline constexpr int FIRST_CLASS = 5, RIFLEMAN_CLASS = 8, LAST_CLASS = 9;
 inline constexpr const char* CLASS_NAMES[] = {"medic", "sniper", "gunner", "rifleman", "engineer"};   // in files
-// The class itself, or the next that may be played: bit n of `allowed` is class n. Where none may, and for what is no
-// class, what was wanted.
+// The class itself, or the first that may be played: bit n of `allowed` is class n. Where none may, the rifleman; for
+// what is no class, what was wanted.
 int loadout_PickClass(uint32_t allowed, int wanted);
 
 struct LoadoutSide {

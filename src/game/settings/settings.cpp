@@ -111,6 +111,7 @@ static std::vector<Setting> Table() {
         INT(xhair_appearance, 0, 98),
         INT(xhair_color, 0, 0xFFFFFF),
         SWITCH(xhair_spread),
+        SWITCH(map_turns),
         SWITCH(enable_keyboardtips),
         SWITCH(enable_gameplaytips),
         INT(player_index, 0, 4),

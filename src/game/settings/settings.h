@@ -106,6 +106,7 @@ struct GameSettings : VideoOptions, MatchRules {
     int hud_detail = 0;   // 0 shows all, 3 nothing
     int showgun = 3;
     int xhair_appearance = 0, xhair_color = 0xFFFFFF, xhair_spread = 1;
+    int map_turns = 0;   // the map key's first view turns with the player
     int enable_keyboardtips = 1, enable_gameplaytips = 1;
     int player_index = 0;    // which of the five profiles
     std::string expansion;   // its folder, see game/settings/expansions.h; empty: none

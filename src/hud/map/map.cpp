@@ -274,10 +274,10 @@ void hud_DrawMapView(const MapViewSetting* setting) {
                            .label_alpha = inMenu ? 255 : 128,
                            .range = s.use_range ? s.range : MAP_VIEW_RANGE,
                            .in_pixels = inMenu && s.in_pixels};
-    if (MapArea area = hud_FindGameArea(); area && !s.use_centre && !s.use_range && s.mode != MAP_TURNING_BOX) {
+    if (MapArea area = hud_FindGameArea(); area && !s.use_centre && !s.use_range) {
         ScreenRect pixels = hud_ToPixels(request.box);
         int height = pixels.bottom - pixels.top;
-        request.centre = area.middle;
+        if (s.mode != MAP_TURNING_BOX) request.centre = area.middle;
         request.range = area.RangeFor(request.flags & LAYER_SQUARE ? height : pixels.right - pixels.left, height);
     }
     hud_DrawMap(&request);

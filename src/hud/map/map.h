@@ -1,6 +1,6 @@
 // The overhead map: the round one in the HUD's corner, the views that the map key opens, the command map and the
 // spawn screen's panel. One function draws them all; a request says which layers it has.
-// The game itself asks for no LAYER_WAYPOINT_LEVEL and no MAP_TURNING_BOX.
+// The game itself asks for no LAYER_WAYPOINT_LEVEL.
 #pragma once
 #include "core/math/fixed.h"
 #include "hud/layout.h"

@@ -42,7 +42,7 @@ void net_DrawLevelFrame(const ScreenRect& rect, int level) {
 }
 
 // A good connection needs no sign.
-void net_DrawNetIcons(NetIconPlaces places, NetIconsMode mode) {
+void net_DrawNetIcon(NetIconPlaces places, NetIconsMode mode) {
     static constexpr HudPoint CORNER[] = {{4, 4}, {20, 4}, {52, 4}};
     const HudPoint* at = places == ICONS_BY_LAYOUT ? hud_Layout.network_icons : CORNER;
     auto box = [](HudPoint p, int width, int height) { return ScreenRect{p.x, p.y, p.x + width, p.y + height}; };

@@ -8,5 +8,5 @@ void net_FreeNetIcons();
 
 enum NetIconsMode { ICONS_AS_THEY_ARE, ICONS_FOR_PREVIEW };   // the second: all of them
 enum NetIconPlaces { ICONS_BY_LAYOUT, ICONS_IN_CORNER };      // the HUD's own places; the upper left corner
-void net_DrawNetIcons(NetIconPlaces places, NetIconsMode mode = ICONS_AS_THEY_ARE);
+void net_DrawNetIcon(NetIconPlaces places, NetIconsMode mode = ICONS_AS_THEY_ARE);
 void net_DrawLevelFrame(const ScreenRect& rect, int level);   // a NetQualityLevel, opaque; others draw nothing

@@ -211,7 +211,7 @@ void server_DrawScreen() {
     if (prompt_IsOpen()) overlay_DrawPrompt(50, scr_ViewBand.prompt_line);
     if (screen.panel) DrawPlayerPanel();
     if (game_Session.game_over && !gametype_IsCoop(game_Start.game_type)) overlay_DrawResults();
-    net_DrawNetIcons(ICONS_IN_CORNER);
+    net_DrawNetIcon(ICONS_IN_CORNER);
     if (game_Session.quit_confirm) overlay_DrawQuitConfirm();
     if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
     Ghw::EndScene();

@@ -23,6 +23,7 @@
 #include "world/sim/near/proximity.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/soldier/soldier.h"
+#include "worldrender/effects/marks/glass.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
 #include <utility>
@@ -515,6 +516,7 @@ void save_SettleObjects() {
             DCB* o = dcb_GetObject(pool, i);
             if (!o->item) continue;
             dcb_BuildMatrix(&o->matrix, o);
+            glass_MarkBroken(o, PANE_WAS_BROKEN);   // marks are not saved
         }
     sim_ResetProximity();
     for (VehicleDcb& thing : dcb_Moving())

@@ -115,7 +115,7 @@ void client_Tick();                // after the input actions, before server_Tic
 void client_ResetLocalState();     // the local player has come back
 void client_Cleanup();             // the session stops
 
-int client_PickClass(int wanted);   // itself, or the next that may be played in this mission
+int client_PickClass(int wanted);   // itself, or the first that may be played in this mission
 // Arms the player with what they have chosen for this side and class, or for the one that takes its place.
 void client_SendChosenLoadout(int team, int characterClass);
 

@@ -90,6 +90,7 @@ enum CannedCode : uint8_t {
     CANNED_NEXT_ZONE = 58,
     CANNED_ZONE_SECURED = 59,
     CANNED_ZONE_WEAKENED = 60,
+    CANNED_FLAG_DROPPED = 61,   // c: the side that carried it. Ours alone sends it, and it is only heard
 };
 
 // | CannedCode, 1 | subjects, 3 x 1: mostly indexes among the people | x, y in whole metres, 2 each |

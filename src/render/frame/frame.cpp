@@ -18,6 +18,7 @@
 #include "gfx/system/gsys.h"
 #include "hud/elements/elements.h"
 #include "hud/frame.h"
+#include "hud/hud.h"
 #include "hud/map/map.h"
 #include "hud/overlays/neticons.h"
 #include "hud/overlays/panels/panels.h"
@@ -275,7 +276,7 @@ static void DrawOverAll() {
     if (mainmenu_IsInGameMenuUp()) mainmenu_DrawInGameMenu();
     overlay_DrawGame();
     cineed_Draw();
-    net_DrawNetIcons(ICONS_BY_LAYOUT);
+    if (game_Options.hud_detail != DECLUTTER_ALL) net_DrawNetIcon(ICONS_BY_LAYOUT);
     if (game_Session.black_frames > 0) {
         Ghw::SetClearColor(0);
         Ghw::SetClearDepth(FAR_DEPTH);

@@ -78,14 +78,22 @@ void server_RemoveObjectsByKey(const DCB* carrier, int pool, int itemId, int lim
 
 // --- Flags
 
-static void AnnounceFlag(int code, const DCB* player, const DCB* flag) {
+static void AnnounceFlag(const CannedMessage& notice, const DCB* flag) {
     if (!game_Role.host || !flag) return;
-    net_Send(TO_PLAYERS, At(server_MakeNotice(code, player), flag));
+    net_Send(TO_PLAYERS, At(notice, flag));
     server_SendSpecialItemState(flag);
+}
+
+static void AnnounceFlag(int code, const DCB* player, const DCB* flag) {
+    AnnounceFlag(server_MakeNotice(code, player), flag);
 }
 
 void server_ScoreEvent10(DCB* player) { Score(player, SCORE_FLAG_PICKED_UP); }
 void server_AnnounceFlagTaken(DCB* player, DCB* flag) { AnnounceFlag(CANNED_FLAG_TAKEN, player, flag); }
+
+void server_AnnounceFlagDropped(const DCB* player, int side, DCB* flag) {
+    AnnounceFlag(CannedMessage{CANNED_FLAG_DROPPED, Subject(player), NOBODY, side}, flag);
+}
 
 void server_AnnounceFlagSaved(DCB* player, DCB* flag) {
     Score(player, SCORE_FLAG_SAVED);

@@ -12,7 +12,8 @@ void server_BroadcastObjectHit(DCB* hitter, DCB* object);   // in network games;
 void server_RemoveObjectsByKey(const DCB* carrier, int pool, int itemId, int limit);   // the oldest beyond the limit
 
 // Flags
-void server_ScoreEvent10(DCB* player);   // they have picked one up
+void server_ScoreEvent10(DCB* player);                                     // they have picked one up
+void server_AnnounceFlagDropped(const DCB* player, int side, DCB* flag);   // by whom, who may be gone by now
 void server_AnnounceFlagTaken(DCB* player, DCB* flag);
 void server_AnnounceFlagSaved(DCB* player, DCB* flag);
 void server_AnnounceFlagReturned(DCB* flag);               // by itself

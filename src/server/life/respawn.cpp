@@ -165,6 +165,6 @@ void server_RequestSpectating(ServerPlayerSlot* slot, DcbHandle spawn) {
     bool allowed = game_Role.network_game && game_Match.mp_permanent_death && cfg_Settings.mpnumspectatorsmax;
     if (!allowed || game_Session.game_over || slot->isSpectator || !slot->player) return;
     bool lives = !(slot->player->flags & DCB_DEAD) && !(slot->entryFlags & ENTRY_CHOOSING);
-    if (lives) server_OnSuicide(slot, {});   // or they would deny somebody the kill
+    if (lives) server_LeaveFight(slot);
     server_MakeSpectator(slot, spawn);
 }

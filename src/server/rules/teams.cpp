@@ -107,7 +107,8 @@ void server_BalanceSides() {
         int larger = imbalance > 0 ? 1 : 2;
         if (slot->team != larger || !server_MayPlayFor(*slot, server_GetOpponent(larger))) continue;
         server_SetSlotTeam(slot, server_GetOpponent(larger));
-        slot->sideReason = "SIDE_EVENED";
+        bool wasSwitched = slot->sideReason == "SIDE_SWITCHED";   // so they are back where they have played
+        slot->sideReason = wasSwitched ? "SIDE_KEPT" : "SIDE_EVENED";
         imbalance += larger == 1 ? -2 : 2;
     }
 }

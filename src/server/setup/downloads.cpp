@@ -6,10 +6,12 @@
 //     52   server's name, 84 mission file, 116 server's second name: 32 each
 //    148   maps hide what moves, 1: servers without this rule send 0
 //    149   enemies have names, 1
+//    152   GameSession::wreck_dice, 4: likewise
 #include "combat/rules/score/scoretable.h"
 #include "game/game.h"
 #include "net/session/manager.h"
 #include "net/session/send.h"
+#include "platform/system/machine.h"
 #include "server/senders.h"
 #include "server/setup/setup.h"
 #include "server/slots/slots.h"
@@ -58,11 +60,16 @@ static Bytes DescribeOptions() {
     out.Text(net_Manager.session.name, 32);
     out.U8(!game_Match.mp_gpsicons);
     out.U8(game_Match.enemy_tags);
+    out.Zeros(2);
+    out.U32(game_Session.wreck_dice);
     out.Zeros(OPTIONS - out.Position());
     return out.Release();
 }
 
-void server_BuildDownloads() { downloads = {downloads.version + 1, DescribeMission(), DescribeOptions()}; }
+void server_BuildDownloads() {
+    if (!game_Session.wreck_dice) game_Session.wreck_dice = machine_Random32();
+    downloads = {downloads.version + 1, DescribeMission(), DescribeOptions()};
+}
 
 // They fit into one piece.
 void server_SendOptions() {

@@ -67,9 +67,9 @@ static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {
 }
 
 // Who asks for a side reads why they play on the other one.
-static const char* WhyNot(const ServerPlayerSlot& slot, int wish) {
+static std::string_view WhyNot(const ServerPlayerSlot& slot, int wish) {
     bool hasSides = gametype_HasSides(game_Start.game_type);
-    if (!hasSides || slot.isSpectator || wish < 1 || wish > 2 || slot.team == wish) return "";
+    if (!hasSides || slot.isSpectator || wish < 1 || wish > 2 || slot.team == wish) return {};
     std::string password = net_GetSidePassword(3 - wish);   // the other side's
     return !password.empty() && name_Same(slot.password, password) ? "SIDE_PASSWORD" : "SIDE_DEALT";
 }

@@ -84,8 +84,8 @@ static void TellQueueWait(ServerPlayerSlot* slot) {
 }
 
 static void TellSide(ServerPlayerSlot* slot) {
-    const char* reason = std::exchange(slot->sideReason, "");
-    if (*reason) server_SendText(slot, CHANNEL_NOTICE, text_GetGameString("Server", reason));
+    std::string_view reason = std::exchange(slot->sideReason, {});
+    if (!reason.empty()) server_SendText(slot, CHANNEL_NOTICE, text_GetGameString("Server", reason));
 }
 
 void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {

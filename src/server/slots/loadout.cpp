@@ -59,7 +59,8 @@ void server_SetClass(ServerPlayerSlot* slot, int characterClass) {
     bool isUnhurt = slot->player->health > 0 && slot->player->health >= dcb_GetMaxHealth(slot->player);
     bool changes = std::exchange(slot->player->character_class, characterClass) != characterClass;
     charattr_Dress(slot->player);
-    if (isUnhurt) slot->player->health = static_cast<int16_t>(dcb_GetMaxHealth(slot->player));   // classes differ
+    int most = dcb_GetMaxHealth(slot->player);   // classes differ
+    if (isUnhurt || slot->player->health > most) slot->player->health = static_cast<int16_t>(most);
     if (changes) net_Send(Relayed(TO_REMOTE_PLAYERS), server_DescribePlayer(*slot, INFO_CLASS));
 }
 

@@ -9,6 +9,7 @@
 #include "server/stats/records.h"
 #include "world/objects/dcb/dcb.h"
 #include <span>
+#include <string_view>
 
 struct NetworkConnection;
 struct PersonDcb;
@@ -105,7 +106,7 @@ struct ServerPlayerSlot {
     SlotState state = SLOT_FREE;
     std::string name, password;
     uint8_t team = 0;                        // of who only watches: the one that they asked for; see Side
-    const char* sideReason = "";             // why it is not the one they asked for: a text, until they have entered
+    std::string_view sideReason;             // why it is not what they expect: a text's name, until they have entered
     uint16_t skin = 0, sideSkins[2] = {};    // avatar codes: in use, and as chosen for each side
     uint8_t voice = 0, sideVoices[2] = {};   // likewise
     uint32_t playerClass = 8;

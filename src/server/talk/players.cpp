@@ -24,10 +24,9 @@ static constexpr int QUALITY_MOST = 4;
 // --- Themselves
 
 // Their death is like any other, so that what they carry is dropped; then they wait as long as the change costs.
-// Whoever has just hurt them gets the kill, or one could deny it with a last breath.
-static void Die(ServerPlayerSlot* slot, int wait) {
+static void Die(ServerPlayerSlot* slot, DCB* killer, int wait) {
     PersonDcb* player = slot->player;
-    player->killer = server_FindRecentAttacker(*slot);
+    player->killer = killer;
     player->last_attacker = nullptr;
     player->health = 0;
     slot->givesUp = true;
@@ -38,12 +37,16 @@ static void Die(ServerPlayerSlot* slot, int wait) {
 
 void server_OnSuicide(ServerPlayerSlot* slot, const SuicideRequest&) {
     static constexpr int WAIT_LEAST = 1;   // everybody hears of each death: they must not die without end
-    if (!(slot->player->flags & DCB_DEAD)) Die(slot, std::max(game_Match.respawn_time, WAIT_LEAST));
+    if (!(slot->player->flags & DCB_DEAD)) Die(slot, /*killer=*/nullptr, std::max(game_Match.respawn_time, WAIT_LEAST));
+}
+
+void server_LeaveFight(ServerPlayerSlot* slot) {
+    if (!(slot->player->flags & DCB_DEAD)) Die(slot, server_FindRecentAttacker(*slot), game_Match.changeteamdelay);
 }
 
 static void LoseLife(ServerPlayerSlot* slot) {
     slot->changesSide = true;
-    if (!(slot->player->flags & DCB_DEAD)) Die(slot, game_Match.changeteamdelay);
+    server_LeaveFight(slot);
     slot->changesSide = false;
     slot->waits.respawn = slot->waits.spawn_point = game_Match.changeteamdelay;
 }

@@ -28,7 +28,7 @@ static const std::vector<ClassRow> OPTIONS_ON_BOTH = {
       "WDM_AUDIO_8"}},
     {Is<_CheckWnd>,
      {"WDM_RATE", "SLOT_MACHINE", "INVERT_MOUSE", "ENABLE_JOYSTICK", "INVERT_JOYSTICK", "ENABLE_FORCE_FEEDBACK",
-      "XHAIR_SPREAD", "MR_CLIPPY_KEYBOARD", "MR_CLIPPY_HINTS"}},
+      "XHAIR_SPREAD", "MAP_TURNS", "MR_CLIPPY_KEYBOARD", "MR_CLIPPY_HINTS"}},
     {Is<_SpinListWnd>, {"XHAIR_APPEARANCE", "XHAIR_COLOR"}},
     {Is<_TableWnd>, {"CONTROL_MAPPING"}},
     {Is<_ButtonWnd>, {"CLEAR_KEY", "DEFAULTS", "QUERY_YES", "QUERY_NO"}},

@@ -4,16 +4,25 @@
 #include "audio/mixer/channels.h"
 #include "audio/voices/voices.h"
 #include "combat/rules/spectator.h"
+#include "combat/wounds/death.h"
+#include "game/actions/actions.h"
+#include "game/game.h"
+#include "game/gametypes.h"
 #include "missions/save/save.h"
 #include "net/client/talk/calls.h"
 #include "net/messages/fireteams.h"
 #include "net/session/joining/lan.h"
 #include "net/session/send.h"
 #include "net/together.h"
+#include "server/rules/teams.h"
+#include "server/slots/slots.h"
 #include "support/game.h"
 #include "support/sound.h"
+#include "world/models/animstates.h"
+#include "world/objects/dcb/life.h"
 #include "world/sim/view/camera.h"
 #include <cmath>
+#include <map>
 #include <new>
 #include <numbers>
 
@@ -128,6 +137,59 @@ TEST(HeardAlone, TheWorldMakesWayAfterALoadAsBefore) {
     }
     save_DeleteAll();
 }
+
+enum Dropper { NOBODY_DROPS, THEY_THEMSELVES, THEIR_SIDE, ANOTHER };
+
+// By whom a flag has just fallen, as the announcer says it there.
+static Dropper HearWhoDrops() {
+    Listen();
+    static constexpr const char* LINES[] = {"FLAG_VXDO_P", "FLAG_VXDO_T", "FLAG_VXDO_OT"};
+    for (int i = 0; i < 3; ++i)
+        if (test_IsSounding(LINES[i]) && test_IsSounding("FLAG_DO_P")) return static_cast<Dropper>(i + 1);
+    return NOBODY_DROPS;
+}
+
+class FallenFlag : public HeardTogether, public testing::WithParamInterface<const char*> {};
+
+TEST_P(FallenFlag, IsHeardByAll) {
+    Begin(/*badLine=*/false, GetParam());
+    PartyMember& mate = party.Join("Ann");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(mate); }));
+    host->Ask(
+        [](DcbHandle who) {
+            if (game_IsTeamGame()) server_SetPlayerTeam(server_Slots()[2].player, dcb_FromHandle(who)->team);
+        },
+        guests);
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(mate) || (mate.Press(ACTION_RESPAWN), false); }));
+    for (PartyMember* member : {host, guest, &mate})
+        member->Ask([] { return HearWhoDrops(); });   // from now on it has a mixer
+    host->Ask(
+        [](DcbHandle who) {
+            for (DCB& flag : dcb_Moving())
+                if (flag.item && gametype_IsFlagItem(flag.item->id) && !flag.carrier) {
+                    PersonDcb* player = dcb_AsPerson(dcb_FromHandle(who));
+                    player->pose.position = flag.pose.position + FixedVec{12 * FIXED_ONE, 0, 0};   // far from home
+                    player->invulnerable = 0;
+                    sim_ResetMotionState(player);
+                    return dcb_AttachCarried(player, &flag);
+                }
+        },
+        guests);
+    party.Tick(40);
+    ASSERT_TRUE(host->Ask([](DcbHandle who) { return dcb_FromHandle(who)->carried != nullptr; }, guests));
+    host->Ask([](DcbHandle who) { person_Hurt(dcb_AsPerson(dcb_FromHandle(who)), 10000, ANIM_DEATH_BULLET); }, guests);
+    std::map<PartyMember*, Dropper> heard;
+    for (int tick = 0; tick < 62; ++tick) {
+        party.Tick();
+        for (PartyMember* member : {host, guest, &mate})
+            heard[member] = std::max(heard[member], member->Ask([] { return HearWhoDrops(); }));
+    }
+    EXPECT_EQ(heard[guest], THEY_THEMSELVES);
+    EXPECT_EQ(heard[host], ANOTHER);
+    EXPECT_EQ(heard[&mate], host->Ask([] { return game_IsTeamGame(); }) ? THEIR_SIDE : ANOTHER);
+}
+
+INSTANTIATE_TEST_SUITE_P(Games, FallenFlag, testing::Values("arena_ctf.bms", "arena_fb.bms", "arena_fm.bms"));
 
 TEST_F(HeardTogether, GuestsHearAMissionsDialogues) {
     Begin(/*badLine=*/false, "tarn1.bms");

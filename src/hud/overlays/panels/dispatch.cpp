@@ -110,7 +110,7 @@ void overlay_DrawInfo() {
     }
     if (player_Local) DrawRearmingHint(*player_Local);
     if (session.kill_list && !session.game_over) overlay_DrawKillList();
-    if (!player_Local || !(player_Local->flags & DCB_DEAD)) client_DrawOverlays();
+    client_DrawOverlays();
     dbginfo_DrawPanel();
     if (session.info_pages && game_Role.network_game) overlay_DrawServerInfo();
     if (session.objectives) overlay_DrawObjectives(15, scr_ViewBand.virtual_top + 240);

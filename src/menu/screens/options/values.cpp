@@ -36,6 +36,7 @@ static constexpr ValueRow<GameSettings> SETTINGS[] = {
     {"XHAIR_APPEARANCE", &GameSettings::xhair_appearance},
     {"XHAIR_COLOR", &GameSettings::xhair_color},
     {"XHAIR_SPREAD", &GameSettings::xhair_spread},
+    {"MAP_TURNS", &GameSettings::map_turns},
     {"MR_CLIPPY_KEYBOARD", &GameSettings::enable_keyboardtips},
     {"MR_CLIPPY_HINTS", &GameSettings::enable_gameplaytips},
 };

@@ -1,4 +1,5 @@
 // What the server says about the local player: their waits, their weapons, their death and their return.
+#include "world/objects/dcb/life.h"
 #include "audio/game/sound.h"
 #include "combat/player/hands/drop.h"
 #include "combat/player/hands/select.h"
@@ -84,6 +85,8 @@ void client_OnLoadout(const LoadoutMessage& message) {
     if (game_Role.network_game && player->team && client_PickClass(own) != message.character_class)
         own = static_cast<uint8_t>(message.character_class);
     charattr_Dress(player);
+    // Another class may stand less: what they lose by it is no wound.
+    if (!game_Role.host) player->health = static_cast<int16_t>(std::min<int>(player->health, dcb_GetMaxHealth(player)));
     TakeLoadout(player, packed);
 }
 

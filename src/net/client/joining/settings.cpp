@@ -16,7 +16,9 @@
 
 // Whether they watch comes with each world update.
 void client_OnSpectatorState(const SpectatorStateMessage& message) {
-    if (message.spectator) spectator_CycleTarget(0);   // whom they followed may have another place now
+    if (!message.spectator) return;
+    game_Session.kill_list = true;
+    spectator_CycleTarget(0);   // whom they followed may have another place now
 }
 
 // --- Names. They become file names.
@@ -87,7 +89,10 @@ void client_OnSessionRecordPiece(const SessionRecordPieceMessage& piece) {
     std::string server = record.Text(TEXT), mission = record.Text(TEXT);
     record.Skip(TEXT);
     bool gpsIcons = !record.U8(), enemyTags = record.U8();
+    record.Skip(2);
+    uint32_t wreckDice = record.U32();
     if (record.Failed()) return;
+    game_Session.wreck_dice = wreckDice;
     game_Match.mpattrib = rules;
     game_Match.unlimited_vehicles = unlimitedVehicles != 0;
     game_Match.mp_gpsicons = game_Start.gps_icons = game_Options.gps_icons = gpsIcons;

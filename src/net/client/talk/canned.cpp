@@ -140,6 +140,8 @@ static FlagSounds SoundsOf(int code) {
     const NamedSounds& s = snd_Named;
     if (code == CANNED_FLAG_CAPTURED)
         return {s.flag_win_p, s.flag_vwin_p, s.flag_win_t, s.flag_vwin_t, s.flag_win_ot, s.flag_vwin_ot};
+    if (code == CANNED_FLAG_DROPPED)
+        return {s.flag_do_p, s.flag_vxdo_p, s.flag_do_t, s.flag_vxdo_t, s.flag_do_ot, s.flag_vxdo_ot};
     if (code == CANNED_FLAG_TAKEN)
         return {s.flag_pu_p, s.flag_vxpu_p, s.flag_pu_t, s.flag_vxpu_t, s.flag_pu_ot, s.flag_vxpu_ot};
     return {s.flag_sv_p, s.flag_vxsv_p, s.flag_sv_t, s.flag_vxsv_t, s.flag_sv_ot, s.flag_vxsv_ot};
@@ -154,13 +156,14 @@ static void SoundFlag(const CannedMessage& notice) {
     Fixed x = notice.x * FIXED_ONE, y = notice.y * FIXED_ONE;
     FixedVec place = {x, y, polytrn_GetGroundHeight(x, y)};
     const DCB* player = Person(notice.a);
+    int side = notice.code == CANNED_FLAG_DROPPED ? notice.c : player ? player->team : -1;
     if (IsLocal(notice.a)) {
         if (!captured || ofFlags) {
             snd_Play2D(sounds.own);
             if (announced) Announce(sounds.own_voice);
         }
         if (captured) player_UpdateNearestGoal();
-    } else if (game_IsTeamGame() && player && player->team == OwnTeam()) {
+    } else if (game_IsTeamGame() && side == OwnTeam()) {
         snd_Play3DAt(sounds.team, place);
         if (announced && (!captured || (ofFlags && type != GAMETYPE_FM))) Announce(sounds.team_voice);
     } else if (!captured || ofFlags) {
@@ -237,6 +240,7 @@ void client_OnCanned(const CannedMessage& notice) {
     int code = notice.code;
     if (!game_Role.network_game && code != CANNED_TARGET_MARKED) return;
     if (code >= CANNED_FLAG_CAPTURED && code <= CANNED_FLAG_SAVED) return ShowFlagNotice(notice);
+    if (code == CANNED_FLAG_DROPPED) return SoundFlag(notice);
     if (code == CANNED_LONG_SHOT || code == CANNED_OWN_LONG_SHOT) return ShowLongShot(notice);
     if (code == CANNED_ZONE_SECURED || code == CANNED_ZONE_WEAKENED) return ShowCamp(notice);
     if (code == CANNED_NEXT_ZONE) return mrclippy_OnEvent(TIP_ZONES);

@@ -26,6 +26,7 @@
 #include "world/objects/mission/fader.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/collide/traces.h"
+#include "worldrender/effects/marks/glass.h"
 #include "worldrender/particles/particles.h"
 
 static DCB* FindObject(uint16_t handle) {
@@ -103,6 +104,7 @@ static void BreakParts(DCB* object, uint32_t parts) {
         for (int part = 0; part < 32; ++part)
             if (parts >> part & 1) dcb_BreakPart(object, part, /*direction=*/{}, object->pose.position);
     object->hidden_parts |= parts;
+    glass_MarkBroken(object, PANE_WAS_BROKEN);
 }
 
 void client_OnDoor(const DoorMessage& message) {

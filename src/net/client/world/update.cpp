@@ -31,7 +31,7 @@ static constexpr int HIT_NOTICE_UPDATES = 10;
 
 static void SetSpectating(bool on) {
     if (std::exchange(client_State.spectator, on) == on) return;
-    game_Session.kill_list = false;   // who begins to watch sees the match, not a list over it
+    game_Session.kill_list = on;   // who begins to watch reads who plays
     spectator_SetAllowed(on);
     if (on) client_WelcomeSpectator();
 }

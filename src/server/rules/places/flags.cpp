@@ -20,6 +20,7 @@ struct FlagState {
     DCB* flag;
     int id;                         // of its item; another one: the record belongs to something else by now
     const DCB* carrier = nullptr;   // in the last tick
+    int side = 0;                   // theirs
     int lies = 0;                   // ticks, away from home
 };
 
@@ -108,12 +109,21 @@ static void TickFree(FlagState* state) {
     if (state->lies > LIES_MOST) server_ReturnFlag(state->flag);
 }
 
+// At home it was won, or brought back: everybody has heard so.
+static void TellFall(const FlagState& state, const DCB* carrier) {
+    if (IsAtHome(state.flag))
+        server_SendSpecialItemState(state.flag);
+    else
+        server_AnnounceFlagDropped(carrier, state.side, state.flag);
+}
+
 void server_FlagTick() {
     for (FlagState& state : goals.flags) {
         DCB* flag = state.flag;
         if (!flag->item || flag->item->id != state.id) continue;   // it was captured for good
-        bool fell = std::exchange(state.carrier, flag->carrier) && !flag->carrier;
-        if (fell) server_SendSpecialItemState(flag);
+        const DCB* before = std::exchange(state.carrier, flag->carrier);
+        if (flag->carrier) state.side = flag->carrier->team;
+        if (before && !flag->carrier) TellFall(state, before);
         if (!flag->carrier)
             TickFree(&state);
         else if (IsAtOwnBay(flag->carrier))

@@ -2,6 +2,9 @@
 #include "world/objects/debris.h"
 #include "audio/game/sound.h"
 #include "core/math/random.h"
+#include "game/game.h"
+#include "game/role.h"
+#include "game/ticks.h"
 #include "vehicles/move/wrecks.h"
 #include "vehicles/move/wrecks/pieces.h"
 #include "world/env/environment.h"
@@ -155,9 +158,13 @@ const DebrisType* TypeOfPart(const ItemDef& item, int part) {
     return dcb_GetDebrisType(item.husk_sub_part_types[std::min(part, last)]);
 }
 
-// By dice that all machines share: what stays stands in people's way, and must do so for everybody.
+// By dice that all machines share, and who comes later: what stays stands in people's way, and must do so for
+// everybody. Another match has others, and so has each burst where nobody else plays.
 bool FliesOff(const DCB* object, int part, const DebrisType& type) {
-    uint32_t dice = (dcb_HandleOf(object) * 32u + static_cast<uint32_t>(part) + 1) * 2654435761u >> 16;
+    uint32_t cast = game_Role.network_game ? game_Session.wreck_dice : static_cast<uint32_t>(game_WorldTicks);
+    uint32_t dice = cast + dcb_HandleOf(object) * 32u + static_cast<uint32_t>(part) + 1;
+    dice = (dice ^ dice >> 15) * 2246822519u;
+    dice = (dice ^ dice >> 13) * 2654435761u >> 16;
     return type.chance >= 1 || static_cast<float>(dice) <= type.chance * 65536;
 }
 

@@ -29,7 +29,7 @@
 #include "world/objects/mission/tables.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/near/proximity.h"
-#include "worldrender/effects/marks/marks.h"
+#include "worldrender/effects/marks/glass.h"
 #include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/particles/particles.h"
 #include "worldrender/terrain/draw/pictures/detailarea.h"
@@ -413,6 +413,7 @@ void dcb_BreakPart(DCB* object, int part, FixedVec direction, FixedVec) {
     if (!object->item || part <= 0 || part > 31 || object->hidden_parts >> part & 1) return;
     object->hidden_parts |= 1u << part;
     veh_ThrowPart(object, part, direction);
+    glass_MarkBroken(object, PANE_BREAKS);
     server_SendBrokenParts(object);
 }
 

@@ -56,15 +56,18 @@ const GlassSection* FindSection(const GpmModel* model, std::string_view section)
     return nullptr;
 }
 
+constexpr const char* SECTION_NAMES[] = {"GLASS1", "GLASS2", "GLASS3", "GLASS4"};
+
 struct Pane {
-    FixedVec place, direction;
+    FixedVec place, direction;   // it looks outwards
+    int part;
 };
 // Calls `f` for the middle of each pane of the section.
 template <class F> void ForPanes(DCB* object, const GpmModel& model, const GlassSection& section, F&& f) {
     const FixedMatrix& matrix = sim_GetObjectMatrix(object);
     for (const GpmUserpoint& point : model.userpoints) {
         if (!name_Same(point.name, section.point)) continue;
-        Pane pane;
+        Pane pane{.part = point.subObject};
         math_TransformFixed(matrix, point.position, &pane.place);
         geo_RotatePoint(matrix, point.orientation, &pane.direction);
         f(pane);
@@ -142,7 +145,7 @@ int glass_HitSection(std::string_view section, DCB* object, const MarkHit& hit, 
 
 void glass_OnRoundHit(DCB* object, const MarkHit& hit, FixedVec place, int type) {
     if (type == 0 || !object || !object->item || object->flags & DCB_HIDDEN) return;
-    for (const char* section : {"GLASS1", "GLASS2", "GLASS3", "GLASS4"})
+    for (const char* section : SECTION_NAMES)
         if (glass_HitSection(section, object, hit, place, type)) return;
     if (type != 2)
         scar_AddDecal(object, hit, place, hit.surface == TSD_GLASS ? MARK_BULLET_HOLE : MARK_SCORCH, /*turned=*/true);
@@ -163,4 +166,21 @@ void glass_OnBlast(DCB* object, FixedVec centre, Fixed radius, std::string_view 
         smashed = true;
         SpawnEffects(object, pane, /*blast=*/true);
     });
+}
+
+void glass_MarkBroken(DCB* house, GlassBreak when) {
+    const GpmModel* model = house->item ? sim_GetShownModel(house) : nullptr;
+    bool stands = house->hidden_parts && !(house->flags & DCB_DEAD);
+    if (!model || !stands || house->item->kind != KIND_BUILDING) return;
+    for (const char* section : SECTION_NAMES)
+        if (const GlassSection* row = FindSection(model, section))
+            ForPanes(house, *model, *row, [&](const Pane& pane) {
+                bool isGone = pane.part < 32 && house->hidden_parts >> pane.part & 1;
+                if (!isGone || scar_HasScarAt(house, pane.place)) return;
+                MarkHit outside = FindPaneFace(house, *model, pane.place + math_Normalized(pane.direction), pane.place);
+                bool marked = scar_AddModelScar(house, outside, pane.place, row->mark, /*wide=*/false);
+                if (!marked || when == PANE_WAS_BROKEN) return;
+                snd_Play3DDelayed(snd_Named.glass_smash, pane.place, house);
+                SpawnEffects(house, pane, /*blast=*/false);
+            });
 }
