@@ -187,12 +187,23 @@ static void MakeExpansions(const fs::path& folder, MakeContent* content) {
     }
 }
 
+// A mission beside the program takes its texts from there, too: "run/morning.txt" becomes "run/morning.bin".
+static int MakeTexts(const fs::path& file, const fs::path& folder) {
+    MakeContent content;
+    make_StringTable({file.filename().string(), file}, &content);
+    for (const auto& [name, made] : content.files)
+        if (!disk_Replace((folder / name).string(), made.data)) return 1;
+    return 0;
+}
+
 int main(int argc, char** argv) {
     if (argc != 3) {
-        log_Info("usage: makecontent SOURCE_FOLDER OUTPUT_FOLDER");
+        log_Info("usage: makecontent SOURCE_FOLDER OUTPUT_FOLDER\n"
+                 "       makecontent TEXTS.txt OUTPUT_FOLDER");
         return 2;
     }
     try {
+        if (fs::is_regular_file(argv[1])) return MakeTexts(argv[1], argv[2]);
         MakeContent content;
         content.folder = argv[2];
         Make({"", argv[1]}, &content);

@@ -10,6 +10,7 @@
 enum GameFlag : uint32_t {
     GAME_PAUSED = 0x1,
     GAME_PAUSE_STEP = 0x2,   // the picture stands still while an epilog shows
+    GAME_HELD = 0x4,         // by a question: who saves, loads or leaves alone is in no hurry
     GAME_FROZEN = 0x20,      // nobody moves
     GAME_UNLIMITED_AMMO = 0x100,
     GAME_HIDDEN_TOGGLE = 0x800,
@@ -17,7 +18,7 @@ enum GameFlag : uint32_t {
     GAME_SINGLE_CARRIER = 0x8000000,   // a test mode of the flag games
 };
 extern uint32_t game_Flags;
-inline bool game_IsPaused() { return game_Flags & GAME_PAUSED; }
+inline bool game_IsPaused() { return game_Flags & (GAME_PAUSED | GAME_HELD); }
 
 enum DebugFlag : uint32_t {
     DEBUG_IGNORE_PLAYERS = 0x800,   // computer soldiers and vehicles do not see them

@@ -50,6 +50,7 @@ static void Say(const char* key) { hud_AddChatMessage(text_GetGameString("Misc",
 
 // Escape: what lies on top goes first, then the menu comes.
 static void Cancel() {
+    if (prompt_IsOpen()) return prompt_Close();   // by a button of the mouse: it takes the keys itself
     for (bool* panel :
          {&game_Session.emote_menu, &game_Session.radio_menu, &game_Session.quit_confirm, &game_Session.history_panel,
           &game_Session.kill_list, &game_Session.score_panel, &game_Session.info_pages, &game_Session.briefing})

@@ -10,6 +10,7 @@
 #include "input/console/console.h"
 #include "input/console/prompt.h"
 #include "input/input.h"
+#include "input/recording.h"
 #include "missions/save/save.h"
 #include "net/client/client.h"
 #include "net/client/talk/calls.h"
@@ -87,9 +88,19 @@ static bool ingame_LoadPromptKey(uint32_t event) {
 }
 
 static void OpenSlots(PromptKind kind, const char* title, const char* text, bool (*onKey)(uint32_t)) {
-    if (game_Role.network_game) return;
+    if (game_Role.network_game || rec_IsPlaying()) return;
     std::string asked = txt_Fill(text_GetGameStringOr("Overlays", title, text), {int{mission_Score.saves_allowed}});
     prompt_Open({.mode = PROMPT_MODE_BOX, .kind = kind, .title = asked, .most = 0, .onKey = onKey});
+}
+
+// A playback is asked nothing: it learns from the recording when the world stood still.
+void command_HoldWhileAsked() {
+    PromptKind kind = prompt_Get().kind;
+    bool asksForPlace = prompt_IsOpen() && (kind == PROMPT_SAVE || kind == PROMPT_LOAD);
+    bool holds = (asksForPlace || game_Session.quit_confirm) && !game_Role.network_game && !rec_IsPlaying();
+    if (holds == ((game_Flags & GAME_HELD) != 0)) return;
+    if (!(game_Flags & GAME_PAUSED)) rec_WriteAction({ACTION_PAUSE, game_TickCount});
+    game_Flags ^= GAME_HELD;
 }
 
 bool command_OnKey(uint32_t event) {

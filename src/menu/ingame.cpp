@@ -114,6 +114,7 @@ void mainmenu_TickInGameMenu() {
     vehiclescr_Tick();
     weaponscr_Tick();
     cmap_Tick();
+    ingame_Tick();
     if (ingame.gameInput) inp_Tick();
 }
 

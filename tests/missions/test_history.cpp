@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <map>
+#include <numeric>
 
 namespace fs = std::filesystem;
 
@@ -144,6 +145,24 @@ TEST(History, ABadNameLeavesItClosed) {
     EXPECT_FALSE(fs::exists("../run.sph"));
     sph_BeginFrame(1);
     sph_Close();
+}
+
+TEST(History, AnAnalysisAddsItsOwnBlock) {
+    RemoveHistories();
+    ASSERT_EQ(sph_Open("special"), 0);
+    PersonDcb person;
+    person.ssn = 12;
+    SphSpecialState state{.value = 0x1234};
+    std::iota(state.block.begin(), state.block.end(), uint8_t{1});
+    sph_WriteSpecial(&person, state);
+    sph_Close();
+    History history("special.sph");
+    ASSERT_EQ(history.Tags(), "BEGN PSPC .END ");
+    ByteReader body = history.records[1].body;
+    EXPECT_EQ(body.Left(), 160u);
+    EXPECT_EQ(body.I32(), 12);
+    EXPECT_TRUE(std::ranges::equal(body.Take(152), state.block));
+    EXPECT_EQ(body.U16(), 0x1234);
 }
 
 TEST(History, MoreThanTheBufferHolds) {

@@ -280,7 +280,13 @@ TEST_F(Missions, OnlyMissionsAreAccepted) {
     EXPECT_FALSE(mission_LoadBms("missing.bms", true));
     MissionListEntry entry;
     EXPECT_FALSE(mission_ReadListEntry("missing.bms", &entry));
-    EXPECT_FALSE(mission_ReadListHeader("missing.bms", &entry.header));
+
+    MissionHeader header;
+    DiskFirst beside(true);
+    EXPECT_TRUE(mission_ReadListEntry("test.bms", &entry));
+    EXPECT_FALSE(mission_ReadListHeader("test.bms", &header)) << "a host's list has the game's own";
+    EXPECT_TRUE(mission_ReadListHeader("tarn1.bms", &header));
+    EXPECT_STREQ(header.name, "1. First Light");
 }
 
 TEST_F(Missions, SurplusIsReadAndDropped) {

@@ -90,6 +90,35 @@ TEST_F(SaveSlots, F5ADigitAndANameThenF9) {
     EXPECT_EQ(mission_Score.load_count, 1);
 }
 
+// But a line of chat has its time.
+TEST_F(SaveSlots, TheGameStandsStillWhileItAsksForAPlaceOrAName) {
+    auto passes = [&] {
+        int32_t before = game_WorldTicks;
+        game.Play(20, {ACTION_FORWARD});
+        return game_WorldTicks > before;
+    };
+    struct {
+        int command;
+        const char* typed;
+        bool goesOn;
+    } const ROWS[] = {{ACTION_SAVE, "", false},     {ACTION_SAVE, "1by the ga", false},
+                      {ACTION_LOAD, "", false},     {ACTION_ASK_TO_LEAVE, "", false},
+                      {ACTION_CHAT, "hello", true}, {ACTION_CONSOLE, "sa", true}};
+    for (bool paused : {false, true})
+        for (const auto& row : ROWS) {
+            if (paused) game.Press(ACTION_PAUSE);
+            game.Press(row.command);
+            Type(row.typed);
+            EXPECT_EQ(passes(), row.goesOn && !paused) << row.command << row.typed;
+            if (row.command == ACTION_ASK_TO_LEAVE)
+                Type("n");
+            else
+                key_OnKey({.code = KEY_ESCAPE, .down = true}), key_OnKey({.code = KEY_ESCAPE}), game.Play(1);
+            EXPECT_EQ(passes(), !paused) << row.command << row.typed;
+            if (paused) game.Press(ACTION_PAUSE);
+        }
+}
+
 TEST_F(SaveSlots, AStartCanLoadASlotAndTakesTheMissionFromIt) {
     ASSERT_TRUE(save_SaveToSlot(NEXT_SLOT, ""));
     ASSERT_TRUE(save_SaveToSlot(NEXT_SLOT, ""));
@@ -219,18 +248,31 @@ TEST_F(SaveSlots, WhatCannotBeLoadedChangesNothing) {
     EXPECT_GT(game_TickCount, 5);
 }
 
-// What was said before the save has been said; what the fresh start says is not heard again.
+// What was said before the save has been said, what was not comes after the load, and what the fresh start says is not
+// heard again.
 TEST_F(SaveSlots, DialoguesAreRemembered) {
     game.Play(20 * TICKS_PER_SECOND);   // the radio waits for the end of the opening
-    ASSERT_FALSE(dlgmgr_GetHistory().empty());
-    auto said = dlgmgr_GetHistory();
-    Bytes save = save_BuildGame("", 2);
-    game.Restart();
-    ASSERT_EQ(save_RestoreGame(save), nullptr);
-    EXPECT_EQ(dlgmgr_GetHistory(), said);
-    EXPECT_TRUE(dlgmgr_HasFinished(1));
-    game.Play(100);
-    EXPECT_EQ(dlgmgr_GetHistory(), said);
+    ASSERT_TRUE(dlgmgr_IsQueued(1));    // Lark speaks; Farrow answers
+    ASSERT_EQ(dlgmgr_QueueByName("dlg003"), 1);
+    auto history = dlgmgr_GetHistory();
+    auto load = [&](const Bytes& save) {
+        game.Restart();
+        hud_ClearMessages();
+        ASSERT_EQ(save_RestoreGame(save), nullptr);
+        EXPECT_EQ(dlgmgr_GetHistory(), history);
+        game.Play(TICKS_PER_MINUTE);
+        EXPECT_EQ(dlgmgr_GetHistory(), history);
+        EXPECT_TRUE(dlgmgr_HasFinished(1) && dlgmgr_HasFinished(3));
+    };
+    const char* const LINES[] = {"Heron, this is Lark. Good morning.", "Right behind you.", "That was the gate."};
+    auto hears = [&](std::string_view line) {
+        auto has = [&](const MessageLine& shown) { return shown.text.find(line) != std::string::npos; };
+        return std::ranges::any_of(hud_ChatLog.lines, has) || std::ranges::any_of(hud_SystemLog.lines, has);
+    };
+    load(save_BuildGame("", 2));
+    for (const char* line : LINES) EXPECT_TRUE(hears(line)) << line;
+    load(save_BuildGame("", 2));
+    for (const char* line : LINES) EXPECT_FALSE(hears(line)) << line;
 }
 
 // The mission of the load starts with its goal's sound and a voice, as the first one did, and is silenced but for

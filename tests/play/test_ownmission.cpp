@@ -1,35 +1,57 @@
-// The mission that docs/missions.md makes, word for word: it builds, and can be won.
+// The missions that docs/missions.md makes, word for word: they build, and can be won.
 #include "core/files/files.h"
 #include "core/files/pff.h"
+#include "core/text/textres.h"
 #include "game/game.h"
+#include "game/role.h"
 #include "support/missions/walkthrough.h"
 #include "support/places.h"
+#include "world/objects/dcb/pools.h"
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <map>
 #include <regex>
 
 namespace fs = std::filesystem;
 
 namespace {
 
-// A block of the page goes into the file that the line above it names. Returns how many there are.
-int WriteFilesOfPage(const fs::path& folder) {
+enum class For { ONE, SEVERAL };
+
+void Replace(std::string* text, std::string_view what, std::string_view by) {
+    size_t at = text->find(what);
+    ASSERT_NE(at, text->npos) << what;
+    text->replace(at, what.size(), by);
+}
+
+// A block of the page goes into the file that the line above it names, or joins what is there already.
+std::map<std::string, std::string> FilesOfPage(For players) {
     std::ifstream page(test_SourcePath("docs/missions.md"));
+    std::map<std::string, std::string> files;
     std::string line, above;
-    int count = 0;
     while (std::getline(page, line)) {
         std::smatch name;
         if (line != "```") {
             if (!line.empty()) above = line;
-        } else if (std::regex_search(above, name, std::regex("morning\\.\\w+"))) {
-            std::ofstream file(folder / name.str());
-            while (std::getline(page, line) && line != "```") file << line << '\n';
-            ++count;
+            continue;
         }
+        std::string block;
+        while (std::getline(page, line) && line != "```") block += line + '\n';
+        if (!std::regex_search(above, name, std::regex("morning\\.\\w+"))) continue;
+        if (above.find("For several") != above.npos && players == For::ONE) continue;
+        std::string& file = files[name.str()];
+        if (name.str() == "morning.npj" && !file.empty())
+            Replace(&file, "</KELP_PROJECT>", block + "</KELP_PROJECT>");
+        else
+            file = name.str() == "morning.plan" ? block + file : file + block;
     }
-    return count;
+    if (players == For::SEVERAL) {
+        Replace(&files["morning.npj"], "SINGLE", "COOP");
+        Replace(&files["morning.plan"], "and player is in square", "and arrived = 1");
+    }
+    return files;
 }
 
 const fs::path SOURCES = "page/content", MADE = "page/made";
@@ -48,9 +70,16 @@ int Make(const std::string& log) {
     return std::system(command.c_str());
 }
 
-TEST(OwnMission, OfThePageIsBuiltAndWon) {
+FixedVec PlaceOf(int ssn) { return dcb_FindBySsn(ssn)->pose.position; }
+
+class OwnMission : public testing::TestWithParam<For> {};
+INSTANTIATE_TEST_SUITE_P(OfThePage, OwnMission, testing::Values(For::ONE, For::SEVERAL));
+
+TEST_P(OwnMission, IsBuiltAndWon) {
     StartSources();
-    ASSERT_EQ(WriteFilesOfPage(SOURCES / "world/morning"), 7);
+    auto files = FilesOfPage(GetParam());
+    ASSERT_EQ(files.size(), 7u);
+    for (const auto& [name, text] : files) std::ofstream(SOURCES / "world/morning" / name) << text;
     ASSERT_EQ(Make(""), 0);
 
     ASSERT_TRUE(pff_Open(0, (MADE / "tarnwatch.pff").string()));
@@ -65,7 +94,9 @@ TEST(OwnMission, OfThePageIsBuiltAndWon) {
     {
         PlayedGame game("morning.bms", /*width=*/0);
         ASSERT_TRUE(game.ok);
+        EXPECT_EQ(game_Role.network_game, GetParam() == For::SEVERAL);
         game.EndTruce();
+        FixedVec guard = PlaceOf(22), lorry = PlaceOf(30);
         Walker walker(&game);
         walker.invincible = true;
         Walk walk = walker.Run({{.deed = Deed::SHOOT, .number = 20},
@@ -75,13 +106,26 @@ TEST(OwnMission, OfThePageIsBuiltAndWon) {
                                 {.deed = Deed::OVER}});
         EXPECT_EQ(walk.failed, "");
         EXPECT_TRUE(test_CameInOrder(walk.messages, {"The west end is yours", "The well is yours"}));
+        EXPECT_GT(math_Length(PlaceOf(22) - guard), 5 * FIXED_ONE);
+        EXPECT_GT(math_Length(PlaceOf(30) - lorry), 20 * FIXED_ONE);
     }
     game_Start.loose_file = false;
     for (const char* extension : {"bms", "bin", "wac", "cin", "end"}) fs::remove(std::string("morning.") + extension);
 }
 
+// For a mission beside the program, which the game reads as it is but for them.
+TEST(OwnTexts, OneFileOfThemIsMadeAlone) {
+    std::ofstream("lone.txt") << "[info]\ntitle  Alone\n";
+    ASSERT_EQ(std::system((test_BuildPath("makecontent") + " lone.txt .").c_str()), 0);
+    TextResource* texts = txt_LoadResource("lone.bin");
+    ASSERT_TRUE(texts);
+    EXPECT_STREQ(txt_FindLabel(texts, "info", "title"), "Alone");
+    txt_FreeResource(texts);
+    for (const char* file : {"lone.txt", "lone.bin"}) fs::remove(file);
+}
+
 // Or grass would grow in its rooms.
-TEST(OwnMission, AHouseThatStandsTooLowIsNamed) {
+TEST(OwnHouses, AHouseThatStandsTooLowIsNamed) {
     StartSources();
     fs::create_directories(SOURCES / "models");
     fs::copy_file(test_SourcePath("content/models/village.model"), SOURCES / "models/village.model");

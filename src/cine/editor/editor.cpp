@@ -78,7 +78,8 @@ static void SetFlag(uint32_t* flags, uint32_t flag, bool on) { *flags = on ? *fl
 
 static void Open() {
     CinePlayer& p = cine_Player;
-    editor = {.wasPaused = game_IsPaused(), .wasIgnored = (game_DebugFlags & DEBUG_IGNORE_PLAYERS) != 0};
+    editor = {.wasPaused = (game_Flags & GAME_PAUSED) != 0,
+              .wasIgnored = (game_DebugFlags & DEBUG_IGNORE_PLAYERS) != 0};
     p.editing = true;
     if (p.tick >= 0) p.editor_tick = p.tick;
     cine_ShowTick(p.editor_tick);

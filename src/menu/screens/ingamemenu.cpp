@@ -8,6 +8,7 @@
 #include "gfx/ghw/device/device.h"
 #include "hud/overlays/tips.h"
 #include "hud/toolkit/textures.h"
+#include "input/commands.h"
 #include "input/input.h"
 #include "input/recording.h"
 #include "menu/cache/caches.h"
@@ -22,7 +23,7 @@ static bool abortAsked = false;
 
 // A playback opens no menus: it learns from the recording when the world stood still.
 static void SetPaused(bool paused) {
-    if (game_Role.network_game || paused == game_IsPaused()) return;
+    if (game_Role.network_game || paused == ((game_Flags & GAME_PAUSED) != 0)) return;
     game_Flags ^= GAME_PAUSED;
     if (game_ExitReason != EXIT_NONE) return;
     if (!paused) rec_WriteAction({ACTION_MENU, game_TickCount});   // clears the controls there, as closing does here
@@ -97,9 +98,9 @@ void ingame_Setup() {
     abortAsked = false;
 }
 
-// Of what a match has, and this menu does not.
-static void ShowHelp(const char* key, bool shown) {
-    INGAME.SetText(key, shown ? mrclippy_ExpandText(mnu_LookupString("menutxt.bin", key)) : "");
+// Of what can be done, and this menu has no button for. An empty key: nothing.
+static void ShowHelp(const char* window, const char* key) {
+    INGAME.SetText(window, *key ? mrclippy_ExpandText(mnu_LookupString("menutxt.bin", key)) : "");
 }
 
 void ingame_Refresh() {
@@ -112,8 +113,8 @@ void ingame_Refresh() {
                                         : game_Session.disconnected ? "GAME_IS_LOST"
                                                                     : "GAME_GOES_ON");
     INGAME.SetTextByKey("ABORT", game_Role.network_game ? "LEAVE_GAME" : "ABORT");
-    ShowHelp("GAME_HELP", game_Role.network_game);
-    ShowHelp("GAME_HELP_HOST", game_Role.network_game && game_Role.host);
+    ShowHelp("GAME_HELP", game_Role.network_game ? "GAME_HELP" : "GAME_HELP_ALONE");
+    ShowHelp("GAME_HELP_HOST", game_Role.network_game && game_Role.host ? "GAME_HELP_HOST" : "");
     mainmenu_WordLeaving(INGAME);
     if (game_Role.network_game) return;
     SetPaused(true);
@@ -122,3 +123,24 @@ void ingame_Refresh() {
 }
 
 void ingame_Deactivate() { SetPaused(false); }
+
+static bool IsKeyOf(int command, uint32_t event) {
+    const InputAction& action = inp_GetAction(command);
+    for (int i = 0; i < 2; ++i)
+        if (action.key[i] && key_Code(event) == action.key[i] &&
+            (!action.modifier[i] || key_IsDown(action.modifier[i])))
+            return true;
+    return false;
+}
+
+// The keys that save and load do so from here, too: the menu gives way to their question.
+void ingame_Tick() {
+    if (game_Role.network_game || !mainmenu_IsInGameMenu("INGAME") || !INGAME.IsVisible("MAIN_WRAPPER")) return;
+    while (uint32_t event = key_GetEvent())
+        for (int command : {ACTION_SAVE, ACTION_LOAD}) {
+            if (!IsKeyOf(command, event)) continue;
+            mainmenu_CloseInGameMenu();
+            inp_ExecuteCommand(command);
+            return command_HoldWhileAsked();
+        }
+}

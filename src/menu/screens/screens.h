@@ -60,6 +60,7 @@ void mainmenu_WordLeaving(const struct ScreenWindows& screen);   // the question
 void ingame_Setup();
 void ingame_Refresh();
 void ingame_Deactivate();
+void ingame_Tick();           // while any menu is up over a mission
 void ingame_LeaveOptions();   // back into the mission
 
 void deathscr_Setup();

@@ -30,7 +30,7 @@ namespace {
 
 constexpr uint32_t DIALOGUE_TAG = 0x30474C44;
 constexpr size_t HEAD_BYTES = 52, LINE_BYTES = 68, ID_BYTES = 32, NAME_BYTES = 24;
-constexpr size_t QUEUE_MOST = 16, HISTORY_MOST = 256;
+constexpr size_t HISTORY_MOST = 256;
 constexpr int MISSING_SAMPLE_TICKS = 12;
 
 struct Line {
@@ -190,7 +190,7 @@ int dlgmgr_QueueByName(std::string_view name) {
     if (!dialogue) return 0;
     if (manager.history.size() == HISTORY_MOST) manager.history.pop_back();
     manager.history.emplace_back(name);
-    if (manager.queue.size() == QUEUE_MOST) return 0;
+    if (manager.queue.size() == DIALOGUES_WAITING_MOST) return 0;
     manager.queue.push_back({dialogue});
     return 1;
 }
@@ -246,10 +246,22 @@ void dlgmgr_StopCurrent(bool fade) {
 
 const std::vector<std::string>& dlgmgr_GetHistory() { return manager.history; }
 
-void dlgmgr_RestoreHistory(std::vector<std::string> names) {
+std::vector<DialogueRest> dlgmgr_GetRest() {
+    std::vector<DialogueRest> rest;
+    for (const Waiting& waiting : manager.queue) rest.push_back({waiting.dialogue->name, waiting.next});
+    // Only the last one that has begun can be speaking.
+    auto begun = std::ranges::find_if(rest.rbegin(), rest.rend(), &DialogueRest::line);
+    if (manager.line_ticks && begun != rest.rend()) --begun->line;
+    return rest;
+}
+
+void dlgmgr_Restore(std::vector<std::string> history, const std::vector<DialogueRest>& rest) {
     dlgmgr_StopCurrent(/*fade=*/false);
     dlgmgr_ClearQueue();
-    manager.history = std::move(names);
+    manager.history = std::move(history);
+    for (const DialogueRest& left : rest)
+        if (const Dialogue* dialogue = Find(left.name); dialogue && left.line < dialogue->lines.size())
+            manager.queue.push_back({dialogue, left.line});
 }
 
 void dlgmgr_ClearQueue() {

@@ -21,7 +21,8 @@ void dlgmgr_SetTickRate(int ticksPerSecond);
 void dlgmgr_SetPlayCallback(int (*callback)(DialoguePlay* play));   // 0 refuses the line
 void dlgmgr_SetSubtitleCallback(void (*callback)(std::string_view text));
 
-int dlgmgr_QueueByName(std::string_view name);   // 1: queued; 0: no such dialogue, or 16 are waiting
+inline constexpr size_t DIALOGUES_WAITING_MOST = 16;
+int dlgmgr_QueueByName(std::string_view name);   // 1: queued; 0: no such dialogue, or too many are waiting
 void dlgmgr_Tick(bool frameDrawn);               // since the last tick. Once per tick while the game is not paused
 bool dlgmgr_IsQueued(int number);                // waits or is being spoken
 bool dlgmgr_HasFinished(int number);             // has been queued, and is no longer
@@ -29,9 +30,15 @@ bool dlgmgr_HasFinished(int number);             // has been queued, and is no l
 void dlgmgr_PlayLineFor(int voice, std::string_view name, int line);
 void dlgmgr_StopCurrent(bool fade);   // fade: one step softer at each call, until it is silent
 
-// The names of all that were queued, for saved games. Restoring them empties the queue: what waited counts as said.
+// For saved games: the names of all that were queued, and what of them is still to be said. A line that is being spoken
+// begins anew.
+struct DialogueRest {
+    std::string name;
+    size_t line = 0;   // the first that is left
+};
 const std::vector<std::string>& dlgmgr_GetHistory();
-void dlgmgr_RestoreHistory(std::vector<std::string> names);
+std::vector<DialogueRest> dlgmgr_GetRest();
+void dlgmgr_Restore(std::vector<std::string> history, const std::vector<DialogueRest>& rest);
 
 void dlgmgr_ClearQueue();        // and the memory of what was said
 void dlgmgr_FreeIdleSamples();   // of lines that are not being spoken

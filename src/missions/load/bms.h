@@ -24,7 +24,7 @@ struct MissionListEntry {
     std::string weapons;   // with four texts for every weapon
     std::string available;
 };
-bool mission_ReadListHeader(std::string_view fileName, MissionHeader* header);   // reads no more of the file than that
+bool mission_ReadListHeader(std::string_view fileName, MissionHeader* header);   // of the archives, and no more of it
 bool mission_ReadListEntry(std::string_view fileName, MissionListEntry* entry);
 bool mission_ReadListEntryDisk(std::string_view path, MissionListEntry* entry);
 int mission_GameTypeIndex(uint32_t mapFlags);   // 1 to 11, -1 for a single-player map

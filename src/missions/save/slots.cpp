@@ -51,8 +51,9 @@ int save_CountSlots(int profile, std::string_view missionFile) {
 }
 
 static bool Delete(const std::string& file) {
+    if (!disk_Delete(file)) return false;
     disk_Delete(file_SetExtension(file, "pcx"));
-    return file_Exists(file) && disk_Delete(file);
+    return true;
 }
 
 int save_DeleteSlots(int profile, std::string_view missionFile) {

@@ -239,6 +239,12 @@ void save_WriteSession(ByteWriter* file) {
     const std::vector<std::string>& spoken = dlgmgr_GetHistory();
     file->U32(static_cast<uint32_t>(spoken.size()));
     for (const std::string& name : spoken) file->Text(name, DIALOGUE_NAME);
+    std::vector<DialogueRest> rest = dlgmgr_GetRest();
+    file->U32(static_cast<uint32_t>(rest.size()));
+    for (const DialogueRest& left : rest) {
+        file->Text(left.name, DIALOGUE_NAME);
+        file->U32(static_cast<uint32_t>(left.line));
+    }
 }
 
 bool save_IsSessionSound(ByteReader file) {
@@ -247,8 +253,12 @@ bool save_IsSessionSound(ByteReader file) {
     uint32_t waypoints = file.U32();
     if (file.Failed() || waypoints > WAYPOINTS_MOST) return false;
     file.Skip(waypoints * WAYPOINT_SIZE);
-    uint32_t count = file.U32();
-    return !file.Failed() && count <= DIALOGUES_MOST && file.Left() == count * DIALOGUE_NAME;
+    uint32_t spoken = file.U32();
+    if (file.Failed() || spoken > DIALOGUES_MOST || !file.Fits(spoken, DIALOGUE_NAME)) return false;
+    file.Skip(spoken * DIALOGUE_NAME);
+    if (!file.Left()) return true;   // a save from before speech waited in it
+    uint32_t rest = file.U32();
+    return !file.Failed() && rest <= DIALOGUES_WAITING_MOST && file.Left() == rest * (DIALOGUE_NAME + sizeof(uint32_t));
 }
 
 void save_RestoreSession(ByteReader* file, int32_t ticks) {
@@ -261,6 +271,11 @@ void save_RestoreSession(ByteReader* file, int32_t ticks) {
     uint32_t count = file->U32();
     std::vector<std::string> spoken;
     for (uint32_t i = 0; i < count; ++i) spoken.push_back(file->Text(DIALOGUE_NAME));
+    std::vector<DialogueRest> rest;
+    for (uint32_t left = file->Left() ? file->U32() : 0; left; --left) {
+        std::string name = file->Text(DIALOGUE_NAME);
+        rest.push_back({std::move(name), file->U32()});
+    }
     game_TickCount = ticks;
     game_WorldTicks = values[0];
     game_StepTicks = values[1];
@@ -270,5 +285,5 @@ void save_RestoreSession(ByteReader* file, int32_t ticks) {
     if (ServerPlayerSlot* host = server_GetHostSlot()) host->breathCounter = std::max(0, values[5]);
     game_Session.mission_flags = flags;
     weather_Apply(weather);
-    dlgmgr_RestoreHistory(std::move(spoken));
+    dlgmgr_Restore(std::move(spoken), rest);
 }

@@ -257,6 +257,6 @@ void Sniper_Clear() {
     player_Local = nullptr;
     player_State.slots = nullptr;   // the server's, which go with the session
     cam_View = {};
-    game_Flags &= ~(GAME_PAUSED | GAME_PAUSE_STEP);
+    game_Flags &= ~(GAME_PAUSED | GAME_HELD | GAME_PAUSE_STEP);
     machine_ReturnFreeMemory();   // missions go on for weeks, on a server and for those who stay on it
 }

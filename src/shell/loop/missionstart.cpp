@@ -78,7 +78,7 @@ static void ResetSession(int restart) {
     game_ExitReason = reason;
     game_Session.save_load_pending = loads;
     game_TickCount = game_WorldTicks = game_StepTicks = 0;
-    game_Flags &= ~(GAME_PAUSED | GAME_PAUSE_STEP | GAME_FROZEN);
+    game_Flags &= ~(GAME_PAUSED | GAME_HELD | GAME_PAUSE_STEP | GAME_FROZEN);
     game_Session.time_left = game_GetTimeLimit();
     game_Session.black_frames = BLACK_FRAMES;
     main_ClearMissionErrors();

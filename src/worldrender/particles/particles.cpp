@@ -198,7 +198,7 @@ static uint32_t DoubleColor(uint32_t color) {
 
 void ptl_Tick() {
     _ParticleManager* manager = ptl_GetManager();
-    if (!manager || (game_Flags & (GAME_PAUSED | GAME_PAUSE_STEP))) return;
+    if (!manager || game_IsPaused() || (game_Flags & GAME_PAUSE_STEP)) return;
     manager->wind = math_FixedToFloatVec(weather_GetWind()) * TICKS_PER_SECOND;
     manager->ambient_light = envState.OutDoor;
     manager->direct_light = DoubleColor(envState.Gain.current);

@@ -151,6 +151,22 @@ static void PauseAndGoOn(MenuProgram& program) {
     EXPECT_EQ(player_Local->pose.yaw, heading);
 }
 
+// The world stands still from the menu to the question's answer.
+static void SaveFromTheMenu(MenuProgram& program) {
+    program.Key(KEY_ESCAPE);
+    EXPECT_NE(program.Find<_StaticWnd>("GAME_HELP")->GetText().find("F5 saves"), std::string::npos);
+    int stoodAt = game_WorldTicks;
+    program.Key(inp_GetAction(ACTION_SAVE).key[0]);
+    program.Tick(10);
+    EXPECT_EQ(program.Screen(), "");
+    EXPECT_EQ(prompt_Get().kind, PROMPT_SAVE);
+    EXPECT_EQ(game_WorldTicks, stoodAt);
+    program.Key(KEY_ESCAPE);
+    program.Tick(5);
+    EXPECT_FALSE(prompt_IsOpen());
+    EXPECT_GT(game_WorldTicks, stoodAt);
+}
+
 static void Abort(MenuProgram& program) {
     program.Key(KEY_ESCAPE);
     program.Click("ABORT");
@@ -182,6 +198,7 @@ TEST(Screens, IntoAMissionAndOutOfItAgainAndAgain) {
         program.ComeIn();
         ASSERT_EQ(program.Screen(), "");
         PauseAndGoOn(program);
+        SaveFromTheMenu(program);
 
         program.Key(KEY_ESCAPE);
         program.Click("RESTART");

@@ -41,7 +41,7 @@ void trail_End(Trail* trail) {
 }
 
 void trail_Tick() {
-    if (game_Flags & (GAME_PAUSED | GAME_PAUSE_STEP)) return;
+    if (game_IsPaused() || (game_Flags & GAME_PAUSE_STEP)) return;
     for (Trail& trail : trails) {
         if (!trail.in_use) continue;
         if (trail.age < trail.preset->Points())
