@@ -109,6 +109,30 @@ TEST_F(Console, KeepsPasswordsOutOfItsLog) {
     EXPECT_NE(log.find("User failed log in (Anna/****)\n"), std::string::npos);
 }
 
+// 1,200 a second, at the operator's own address.
+TEST_F(Console, AFloodOfConnectionsLeavesTheOperatorIn) {
+    static constexpr int EACH_TICK = 20, TICKS = 200;
+    std::vector<int> flood;
+    clock.Pass(1000);
+    auto tick = [&] {
+        for (int i = 0; i < EACH_TICK; ++i) flood.push_back(tcp_Connect(ADDRESS_SELF, admin_Console.Port()));
+        admin_Console.Poll();
+    };
+    for (int i = 0; i < TICKS; ++i) tick();
+    auto anna = Connect();
+    bool greeted = false;
+    for (int i = 0; i < TICKS && anna->answers.empty() && !anna->Closed(); ++i) {
+        tick();
+        anna->Read();
+        if (!greeted && !anna->key.empty()) greeted = true, anna->Login("Anna", "Secret1");
+    }
+    ASSERT_FALSE(anna->answers.empty());
+    for (int i = 0; i < TICKS; ++i) tick();
+    anna->Read();
+    EXPECT_FALSE(anna->Closed());
+    for (int& socket : flood) socket_Close(&socket);
+}
+
 TEST_F(Console, WhoeverGuessesPasswordsGetsOneGuessASecond) {
     Login("Anna", "guess");
     std::vector<std::unique_ptr<RemoteClient>> guessing;
