@@ -13,7 +13,9 @@
 #include "support/peers/remoteclient.h"
 #include "support/support.h"
 #include "world/objects/dcb/persondcb.h"
+#include <atomic>
 #include <chrono>
+#include <deque>
 #include <functional>
 #include <gtest/gtest.h>
 #include <memory>
@@ -109,27 +111,33 @@ TEST_F(Console, KeepsPasswordsOutOfItsLog) {
     EXPECT_NE(log.find("User failed log in (Anna/****)\n"), std::string::npos);
 }
 
-// 1,200 a second, at the operator's own address.
+// From the operator's own address.
 TEST_F(Console, AFloodOfConnectionsLeavesTheOperatorIn) {
-    static constexpr int EACH_TICK = 20, TICKS = 200;
-    std::vector<int> flood;
+    static constexpr int TICKS = 300, EACH_TICK = 20;   // 1,250 a second
     clock.Pass(1000);
-    auto tick = [&] {
-        for (int i = 0; i < EACH_TICK; ++i) flood.push_back(tcp_Connect(ADDRESS_SELF, admin_Console.Port()));
+    std::atomic<bool> isIn = false, ended = false;
+    std::thread anna([&isIn, &ended, port = admin_Console.Port()] {
+        auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); };
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        RemoteClient client(port);
+        for (; client.key.empty() && !client.Closed(); client.Read()) wait();
+        client.Login("Anna", "Secret1");
+        for (; client.answers.empty() && !client.Closed(); client.Read()) wait();
+        isIn = !client.answers.empty();
+        ended = true;
+    });
+    std::deque<int> flood;
+    for (int tick = 0; tick < TICKS && !ended; ++tick) {
         admin_Console.Poll();
-    };
-    for (int i = 0; i < TICKS; ++i) tick();
-    auto anna = Connect();
-    bool greeted = false;
-    for (int i = 0; i < TICKS && anna->answers.empty() && !anna->Closed(); ++i) {
-        tick();
-        anna->Read();
-        if (!greeted && !anna->key.empty()) greeted = true, anna->Login("Anna", "Secret1");
+        for (int i = 0; i < EACH_TICK; ++i) {
+            flood.push_back(tcp_Connect(ADDRESS_SELF, admin_Console.Port()));
+            std::this_thread::sleep_for(std::chrono::microseconds(16000 / EACH_TICK));
+        }
+        for (; flood.size() > 500; flood.pop_front()) socket_Close(&flood.front());
     }
-    ASSERT_FALSE(anna->answers.empty());
-    for (int i = 0; i < TICKS; ++i) tick();
-    anna->Read();
-    EXPECT_FALSE(anna->Closed());
+    EXPECT_TRUE(isIn);
+    while (!ended) admin_Console.Poll();
+    anna.join();
     for (int& socket : flood) socket_Close(&socket);
 }
 

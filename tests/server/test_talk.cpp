@@ -176,39 +176,42 @@ TEST_F(Talk, ALeaderCommandsTheirOwnMembersOnly) {
     EXPECT_TRUE(red.Heard<OrdersMessage>().empty() && bob.Heard<DeleteWaypointMessage>().empty());
 }
 
-// Their own program asks for nothing of this kind so often. The others' lines bear it.
+// A comrade whose line is slow would hear nothing else.
 TEST_F(Talk, WhatALeaderDoesInARushArrivesAndAFloodDoesNot) {
-    static constexpr int RUSH = 8, FLOOD = 1000;
+    static constexpr int RUSH = 8;
+    game_Session.time_left = NO_TIME_LIMIT;
     auto bobs = static_cast<uint8_t>(bob.slot->number);
-    bob.Send(FireTeamRequest{ann.slot->number});
-    Settle();
-    auto order = [&](int count) {
-        bob.heard.clear(), settled = 0;
+    size_t orders = 0, marks = 0, joinings = 0;   // that were heard
+    auto act = [&](auto&& send) {
         for (Guest& guest : guests) guest.heard.clear();
-        for (int i = 0; i < count; ++i) {
-            ann.Send(OrdersRequest{i % 2, "Order " + std::to_string(i), {bobs}});
-            ann.Send(WaypointRequest{NOBODY, "Here", {i << 16, 0, 0}});
-            ann.Send(AssignRequest{1 + i % 3, {bobs}});
-        }
-        Settle();
+        settled = 0;
+        for (int i = 0; i < RUSH; ++i) send(i);
+        for (int line = 0; line < 2; ++line) Settle();   // theirs to the server, and then the others' from there
+        orders += bob.Heard<OrdersMessage>().size();
+        marks += bob.Heard<WaypointMessage>().size() + bob.Heard<AssignMessage>().size();
+        for (const FireTeamMessage& joined : ann.Heard<FireTeamMessage>())
+            joinings += joined.leader == ann.slot->number;
     };
-    order(RUSH);
-    for (size_t count :
-         {bob.Heard<OrdersMessage>().size(), bob.Heard<WaypointMessage>().size(), bob.Heard<AssignMessage>().size()})
-        EXPECT_EQ(count, size_t{RUSH});
-    order(FLOOD);
-    EXPECT_LE(bob.Heard<OrdersMessage>().size(), 30u);
-    EXPECT_LE(bob.Heard<WaypointMessage>().size() + bob.Heard<AssignMessage>().size(), 300u);
-
-    for (Guest& guest : guests) guest.heard.clear();
-    settled = 0;
-    for (int i = 0; i < FLOOD; ++i) {
+    auto lead = [&](int i) {
+        ann.Send(OrdersRequest{i % 2, "Order " + std::to_string(i), {bobs}});
+        ann.Send(WaypointRequest{NOBODY, "Here", {i << 16, 0, 0}});
+        ann.Send(AssignRequest{1 + i % 3, {bobs}});
+    };
+    auto leaveAndJoin = [&](int) {
         bob.Send(FireTeamRequest{NOBODY});
         bob.Send(FireTeamRequest{ann.slot->number});
-    }
+    };
+    bob.Send(FireTeamRequest{ann.slot->number});
     Settle();
-    auto joinings = ann.Heard<FireTeamMessage>();
-    EXPECT_LE(std::ranges::count(joinings, ann.slot->number, &FireTeamMessage::leader), 4);
+    act(lead);
+    EXPECT_EQ(orders, size_t{RUSH});
+    EXPECT_EQ(marks, size_t{2 * RUSH});
+    for (int i = 0; i < 50; ++i) act(lead);
+    EXPECT_EQ(orders, 30u);
+    EXPECT_EQ(marks, 300u);
+    for (int i = 0; i < 5; ++i) act(leaveAndJoin);
+    EXPECT_EQ(joinings, 3u) << "and one before";
+    game_Session = {};
 }
 
 TEST_F(Talk, SeveralProgramsAtOneAddressHaveOneVote) {
