@@ -114,7 +114,6 @@ TEST_F(Console, KeepsPasswordsOutOfItsLog) {
 // From the operator's own address.
 TEST_F(Console, AFloodOfConnectionsLeavesTheOperatorIn) {
     static constexpr int TICKS = 300, EACH_TICK = 20;   // 1,250 a second
-    clock.Pass(1000);
     std::atomic<bool> isIn = false, ended = false;
     std::thread anna([&isIn, &ended, port = admin_Console.Port()] {
         auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); };

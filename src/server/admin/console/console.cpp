@@ -54,6 +54,7 @@ int AdminConsole::Listen(int port) {
     }
     listener_ = result;
     file_Replace("admin_log.txt", std::string_view());
+    visited_ = {};
     log_.Enable(true);
     server_LogEvent(text_Format("The administration console listens on TCP port %d", port));
     return 0;
