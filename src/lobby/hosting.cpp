@@ -12,6 +12,7 @@
 #include "net/codecs/tickets.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
+#include "net/session/session.h"
 #include "platform/system/timer.h"
 #include "server/slots/slots.h"
 #include "vexa/np/connection.h"
@@ -159,7 +160,8 @@ int QZUClientManager::HostPlayerRemoved(const ServerPlayerSlot* slot) {
 int QZUClientManager::SendPlayerEnterRequest(const NetworkConnection* peer) {
     static constexpr size_t TICKET_MOST = 512;
     std::string ticket;
-    if (net_Manager.game_type == NET_ONLINE) net_FindBlobValue(peer->cookie, "PUBJOINTICKET", &ticket, TICKET_MOST);
+    const std::string prefix = net_GetTicketPrefix();
+    if (!prefix.empty()) net_FindBlobValue(peer->cookie, net_ConcatKeyName(prefix, "JOINTICKET"), &ticket, TICKET_MOST);
     return LobbyStatement("ClientPlayerEnterRequest")
         .Set("ConnectionId", peer->connection_id)
         .Set("IpAddress", peer->address)

@@ -126,6 +126,21 @@ static int GameTypeOf(const MissionEntry& mission) {
     return isFlagball ? int{GAMETYPE_FM} : mission.gameType;
 }
 
+static void Play(const MissionEntry& mission) {
+    game_Start.mission_file = mission.fileName;
+    game_Start.loose_file = mission.loose;
+    game_Start.game_type = GameTypeOf(mission);
+    net_RepublishSession();
+}
+
+bool server_PlayFirstMission() {
+    const MissionEntry* first = cycle.entries.empty() ? nullptr : MissionOf(cycle.entries.front());
+    if (!first) return false;
+    server_SetNextMission(first->fileName);
+    Play(*first);
+    return true;
+}
+
 bool server_PlayNextMission() {
     if (server_State.last_game) return false;
     const MissionEntry* mission = server_GetCurrentMissionEntry();
@@ -135,10 +150,6 @@ bool server_PlayNextMission() {
     else
         mission = server_MissionCycleNext();
     cycle.sides_switched = secondTime;
-    if (!mission) return false;
-    game_Start.mission_file = mission->fileName;
-    game_Start.loose_file = mission->loose;
-    game_Start.game_type = GameTypeOf(*mission);
-    net_RepublishSession();
-    return true;
+    if (mission) Play(*mission);
+    return mission != nullptr;
 }

@@ -1,7 +1,6 @@
 // The mission cycle: what a host plays one after another. The host file, the host screen and the administration console
 // fill it; "Post Menu" asks it after every game. It outlives the session, so that leaving for the menus does not empty
 // it. Without a list the host plays its mission again, as "replay" says.
-// The game itself does not call server_SetNextMission.
 #pragma once
 #include <string>
 #include <string_view>
@@ -39,6 +38,7 @@ std::string server_GetNextTitle();
 // The current mission cannot be loaded: the others go on without it.
 void server_DropCurrentMission();
 
-// After a game, and before the first one: puts the next mission into game_Start, or the same one again with its sides
-// switched. False: the session is over.
+// Before the first game, and after each: puts the mission into game_Start, after a game also the same one again with
+// its sides switched. False: there is none, or the session is over.
+bool server_PlayFirstMission();
 bool server_PlayNextMission();

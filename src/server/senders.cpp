@@ -265,7 +265,7 @@ void server_SendSlotCounter(ServerPlayerSlot* slot) {
 
 void server_SendScoreCounter(ServerPlayerSlot* slot) {
     int points = stats_GetCounter(&slot->stats, STAT_POINTS);
-    if (std::exchange(slot->toldPoints, points) != points) net_Send(ToSlot(slot), ScoreCounterMessage{points});
+    if (std::exchange(slot->lastStat28, points) != points) net_Send(ToSlot(slot), ScoreCounterMessage{points});
 }
 
 void server_SendDefinitionChecks() {

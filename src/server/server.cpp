@@ -95,7 +95,7 @@ void server_PumpNetworkWhileLoading() {
 void server_ResetSlotsForMission() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         slot.replication = {};
-        slot.framesAlive = slot.scoreTick = slot.carrySeconds = slot.toldPoints = 0;
+        slot.framesAlive = slot.scoreTick = slot.carrySeconds = slot.lastStat28 = 0;
         slot.mapOffset = slot.updateCounter = 0;
         int team = std::exchange(slot.rememberedTeam, 0);
         if (!slot.isSpectator || !team) continue;
@@ -170,7 +170,7 @@ static void LeaveMission(ServerPlayerSlot* slot) {
     slot->medicRequested = slot->respawnInPlace = slot->hasDropped = false;
     slot->deadSeconds = slot->breathCounter = slot->zoneBits = 0;
     slot->vote = NO_SLOT;   // the players' page forgets it, too
-    slot->zoneSeconds = slot->zoneStaySeconds = 0;
+    std::ranges::fill(slot->zoneCounters, 0);
     slot->setupStep = slot->worldStep = slot->worldCursor = 0;
     stats_Init(&slot->stats);
 }

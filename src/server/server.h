@@ -20,7 +20,7 @@ struct ServerSession {
     bool locked = false;                          // takes no new players
     bool lists_players = false;                   // in the announcement to the online service
     bool has_reported = false;                    // this program's identity, to the statistics host
-    uint32_t player_password_seed = 0;            // not 0: everybody needs their server_PlayerPassword
+    uint32_t player_password_seed = 0;            // not 0: everybody needs their server_PlayerPassword. Nothing sets it
     bool last_game = false;                       // the session ends after this one
     bool cease_fire = false;                      // see server_SetCeaseFire
     int32_t games_ended = 0, team_wins[5] = {};   // the server log tells them

@@ -201,7 +201,7 @@ static void SendPeriodicMessages() {
         net_Send(TO_REMOTE_PLAYERS, QualityReportMessage{});
         net_PuntDuplicatePcIds();
         for (const ServerPlayerSlot& slot : server_Slots())
-            if (slot.wantsStatistics && game_Role.network_game) server_SendStatistics(slot);
+            if ((slot.flags2 & SLOT_WANTS_STATISTICS) && game_Role.network_game) server_SendStatistics(slot);
     }
     if (IsDue(TICKS_PER_SECOND)) server_SendChangedScores();
     if (IsDue(TICKS_PER_SECOND) && game_IsTeamGame()) server_SendWoundedEntries();

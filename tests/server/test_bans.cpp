@@ -89,6 +89,25 @@ TEST_F(Bans, AnAddressIsFreedWithoutARestart) {
     }
 }
 
+TEST_F(Bans, ANamesakeWhoPlaysMayComeBack) {
+    net_SetGameType(NET_LAN);
+    NetworkConnection peers[] = {{.address = ADDRESS_SELF}, {.address = ADDRESS_SELF + (1 << 24)}};
+    for (int i : {0, 1}) {
+        ServerPlayerSlot& slot = server_Slots()[static_cast<size_t>(i)];
+        slot.inUse = true;
+        slot.isHostSlot = false;
+        slot.name = "Eve";
+        slot.connection = &peers[i];
+    }
+    EXPECT_TRUE(server_BanSlot(&server_Slots()[0]));
+    EXPECT_TRUE(server_IsAddressBanned(ADDRESS_SELF));
+    EXPECT_FALSE(server_IsNameBanned("Eve"));
+    server_Slots()[0].inUse = false;
+    EXPECT_TRUE(server_BanSlot(&server_Slots()[1]));
+    EXPECT_TRUE(server_IsNameBanned("Eve")) << "she was the last";
+    for (ServerPlayerSlot& slot : server_Slots()) server_ClearSlot(&slot);
+}
+
 // Every fresh install has the same one.
 TEST_F(Bans, TheNameOfWhoHasNoneIsNotBanned) {
     for (const char* name : {profile_DefaultName(), NET_NO_NAME, "Eve"}) {

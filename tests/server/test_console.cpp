@@ -13,7 +13,9 @@
 #include "support/peers/remoteclient.h"
 #include "support/support.h"
 #include "world/objects/dcb/persondcb.h"
+#include <atomic>
 #include <chrono>
+#include <deque>
 #include <functional>
 #include <gtest/gtest.h>
 #include <memory>
@@ -107,6 +109,35 @@ TEST_F(Console, KeepsPasswordsOutOfItsLog) {
     for (const char* secret : {"Secret1", "wrongpass", "hidden"}) EXPECT_EQ(log.find(secret), std::string::npos);
     EXPECT_NE(log.find("User command (Anna) - SET MaxPing 300\n"), std::string::npos);
     EXPECT_NE(log.find("User failed log in (Anna/****)\n"), std::string::npos);
+}
+
+// From the operator's own address.
+TEST_F(Console, AFloodOfConnectionsLeavesTheOperatorIn) {
+    static constexpr int TICKS = 300, EACH_TICK = 20;   // 1,250 a second
+    std::atomic<bool> isIn = false, ended = false;
+    std::thread anna([&isIn, &ended, port = admin_Console.Port()] {
+        auto wait = [] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); };
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        RemoteClient client(port);
+        for (; client.key.empty() && !client.Closed(); client.Read()) wait();
+        client.Login("Anna", "Secret1");
+        for (; client.answers.empty() && !client.Closed(); client.Read()) wait();
+        isIn = !client.answers.empty();
+        ended = true;
+    });
+    std::deque<int> flood;
+    for (int tick = 0; tick < TICKS && !ended; ++tick) {
+        admin_Console.Poll();
+        for (int i = 0; i < EACH_TICK; ++i) {
+            flood.push_back(tcp_Connect(ADDRESS_SELF, admin_Console.Port()));
+            std::this_thread::sleep_for(std::chrono::microseconds(16000 / EACH_TICK));
+        }
+        for (; flood.size() > 500; flood.pop_front()) socket_Close(&flood.front());
+    }
+    EXPECT_TRUE(isIn);
+    while (!ended) admin_Console.Poll();
+    anna.join();
+    for (int& socket : flood) socket_Close(&socket);
 }
 
 TEST_F(Console, WhoeverGuessesPasswordsGetsOneGuessASecond) {

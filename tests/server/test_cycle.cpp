@@ -65,6 +65,12 @@ TEST_F(Cycle, AChosenMissionComesNext) {
     server_SetNextMission("d");
     EXPECT_EQ(server_GetCurrentMissionEntry()->fileName, "D");
     EXPECT_EQ(Play(1), "A");
+    server_MissionCycleReset();
+    EXPECT_FALSE(server_PlayFirstMission());
+    Fill("BbC");
+    EXPECT_TRUE(server_PlayFirstMission());
+    EXPECT_EQ(game_Start.mission_file, "B");
+    EXPECT_EQ(Play(3), "BCB");
 }
 
 TEST_F(Cycle, ASecondPlayingSwitchesTheSides) {

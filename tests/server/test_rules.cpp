@@ -342,10 +342,10 @@ TEST_F(ServerRules, AnEmptyHillTakesBackASecondEachSecond) {
     auto tick = [](int seconds) {
         while (seconds-- > 0) server_TickTeamRecords();
     };
-    king->zoneStaySeconds = 1;
+    king->zoneCounters[ZONE_STAY_SECONDS] = 1;
     tick(10);
     EXPECT_EQ(blue->hold_seconds, 10);
-    king->zoneStaySeconds = 0;
+    king->zoneCounters[ZONE_STAY_SECONDS] = 0;
     tick(3);
     EXPECT_EQ(blue->hold_seconds, 7);
     tick(10);

@@ -1,5 +1,6 @@
 // What players may say to each other through a host, and what it makes of requests that nobody honest sends.
 #include "combat/rounds/rounds.h"
+#include "combat/rules/score/scoretable.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
@@ -12,6 +13,7 @@
 #include "server/rules/missionscore.h"
 #include "server/rules/teamkills.h"
 #include "server/server.h"
+#include "server/talk/players.h"
 #include "support/host.h"
 #include "support/peers/guest.h"
 #include "support/support.h"
@@ -53,7 +55,7 @@ protected:
         Run([&] { return std::ranges::all_of(guests, answered); });
     }
     void NextSecond() {
-        for (Guest& guest : guests) guest.slot->talkTime = 0;
+        for (Guest& guest : guests) guest.slot->lastRequestTick = 0;
     }
 
     TestHost host{8};
@@ -64,23 +66,38 @@ protected:
 
 TEST_F(Talk, ALineReachesThoseItIsForUnderItsSpeakersName) {
     ann.Send(TextRequest{CHANNEL_ALL, "hello"});
-    ann.Send(TextRequest{CHANNEL_ALL, "too soon"});
     Settle();
     ASSERT_EQ(red.Heard<TextMessage>().size(), 1u);
     EXPECT_EQ(red.Heard<TextMessage>()[0].text, ann.slot->name + ": hello");
     EXPECT_EQ(red.Heard<TextMessage>()[0].sender, ann.slot->number);
 
-    NextSecond();
     ann.Send(TextRequest{CHANNEL_TEAM, std::string(1000, 'x')});
     Settle();
     EXPECT_EQ(red.Heard<TextMessage>().size(), 1u);
     ASSERT_EQ(bob.Heard<TextMessage>().size(), 2u);
     EXPECT_EQ(bob.Heard<TextMessage>()[1].text.size(), 255u);
 
-    NextSecond();
     ann.Send(TextRequest{99, "on no channel"});
     Settle();
     EXPECT_EQ(bob.Heard<TextMessage>().size(), 2u);
+}
+
+// Where a packet was lost, all that was said since then arrives at once.
+TEST_F(Talk, FourSecondsOfLinesMayComeTogetherAndThenOneASecond) {
+    auto pass = [this](uint32_t milliseconds) { ann.slot->lastRequestTick -= milliseconds; };
+    auto countHeard = [&](int said) {
+        size_t before = red.Heard<TextMessage>().size();
+        for (int i = 0; i < said; ++i) ann.Send(TextRequest{CHANNEL_ALL, "hello"});
+        Settle();
+        return red.Heard<TextMessage>().size() - before;
+    };
+    EXPECT_EQ(countHeard(10), 4u);
+    for (int second = 0; second < 3; ++second) {
+        pass(1000);
+        EXPECT_EQ(countHeard(10), 1u);
+    }
+    pass(2500);
+    EXPECT_EQ(countHeard(10), 2u);
 }
 
 TEST_F(Talk, EachChannelReachesThoseItIsFor) {
@@ -159,6 +176,58 @@ TEST_F(Talk, ALeaderCommandsTheirOwnMembersOnly) {
     EXPECT_TRUE(red.Heard<OrdersMessage>().empty() && bob.Heard<DeleteWaypointMessage>().empty());
 }
 
+// A comrade whose line is slow would hear nothing else.
+TEST_F(Talk, WhatALeaderDoesInARushArrivesAndAFloodDoesNot) {
+    static constexpr int RUSH = 8;
+    game_Session.time_left = NO_TIME_LIMIT;
+    auto bobs = static_cast<uint8_t>(bob.slot->number);
+    size_t orders = 0, marks = 0, joinings = 0;   // that were heard
+    auto act = [&](auto&& send) {
+        for (Guest& guest : guests) guest.heard.clear();
+        settled = 0;
+        for (int i = 0; i < RUSH; ++i) send(i);
+        for (int line = 0; line < 2; ++line) Settle();   // theirs to the server, and then the others' from there
+        orders += bob.Heard<OrdersMessage>().size();
+        marks += bob.Heard<WaypointMessage>().size() + bob.Heard<AssignMessage>().size();
+        for (const FireTeamMessage& joined : ann.Heard<FireTeamMessage>())
+            joinings += joined.leader == ann.slot->number;
+    };
+    auto lead = [&](int i) {
+        ann.Send(OrdersRequest{i % 2, "Order " + std::to_string(i), {bobs}});
+        ann.Send(WaypointRequest{NOBODY, "Here", {i << 16, 0, 0}});
+        ann.Send(AssignRequest{1 + i % 3, {bobs}});
+    };
+    auto leaveAndJoin = [&](int) {
+        bob.Send(FireTeamRequest{NOBODY});
+        bob.Send(FireTeamRequest{ann.slot->number});
+    };
+    bob.Send(FireTeamRequest{ann.slot->number});
+    Settle();
+    act(lead);
+    EXPECT_EQ(orders, size_t{RUSH});
+    EXPECT_EQ(marks, size_t{2 * RUSH});
+    for (int i = 0; i < 50; ++i) act(lead);
+    EXPECT_EQ(orders, 30u);
+    EXPECT_EQ(marks, 300u);
+    for (int i = 0; i < 5; ++i) act(leaveAndJoin);
+    EXPECT_EQ(joinings, 3u) << "and one before";
+    game_Session = {};
+}
+
+TEST_F(Talk, SeveralProgramsAtOneAddressHaveOneVote) {
+    game_Match.votenumplayersreq = 3;   // the host and two addresses
+    game_Match.votepercent = 0.6f;
+    red.peer->address += 1 << 24;
+    for (Guest* guest : {&ann, &bob}) guest->Send(VoteRequest{red.slot->number});
+    Settle();
+    EXPECT_TRUE(red.line->connected);
+    bob.peer->address += 2 << 24;
+    server_EvaluateVotes();
+    Settle();
+    EXPECT_FALSE(red.line->connected) << "two of four";
+    game_Match = {};
+}
+
 TEST_F(Talk, EnoughVotesSendAPlayerAway) {
     test_UseContent();
     text_LoadTables();
@@ -169,6 +238,7 @@ TEST_F(Talk, EnoughVotesSendAPlayerAway) {
     };
     server_SetSlotName(red.slot, "<Red>");
     std::string accused = "\\<Red>", off = "This server takes no votes.\n";
+    game_Match.puntvote = 0;
     ann.Send(VoteRequest{red.slot->number});
     Settle();
     EXPECT_EQ(read(), off);
@@ -221,6 +291,36 @@ TEST_F(Talk, OneKillOfTheirOwnSideTooManySendsAPlayerAway) {
     game_Match.maxfriendlykills = 0;   // not a single one
     EXPECT_TRUE(isSentAwayAfter(red, 1));
     EXPECT_TRUE(ann.line->connected);
+    game_Match = {};
+}
+
+// Some die of it on purpose.
+TEST_F(Talk, WhoStepsIntoAComradesFireAgainAndAgainHasNobodySentAway) {
+    game_Match.maxfriendlykills = 2;
+    score_Create();
+    auto dieBy = [](Guest& victim, Guest& killer, int times) {
+        PersonDcb* player = victim.slot->player;
+        player->flags |= DCB_PLAYER;
+        killer.slot->player->flags |= DCB_PLAYER;
+        while (times--) {
+            player->flags &= ~DCB_DEAD;
+            player->killer = killer.slot->player;
+            player->health = 0;
+            player->on_event(player, EVENT_THINK, 0);
+        }
+        server_TeamKillCheck();
+    };
+    server_SetSlotTeam(red.slot, 1);
+    red.peer->address += 1 << 24;
+    bob.peer->address += 2 << 24;
+    dieBy(bob, ann, 6);
+    Settle();
+    ASSERT_TRUE(ann.line->connected);
+    EXPECT_EQ(stats_GetCounter(&ann.slot->stats, STAT_FRIENDLY_KILLS), 6);
+    dieBy(red, ann, 1);
+    Settle();
+    EXPECT_FALSE(ann.line->connected) << "two of them have died by her";
+    score_Free();
     game_Match = {};
 }
 
@@ -311,11 +411,10 @@ TEST_F(Talk, WhoGivesUpWoundedIsNobodysKillAndWantsNoMedic) {
     EXPECT_TRUE(ann.Heard<WoundedMessage>().empty()) << "nor do they themselves wait for one";
 }
 
-TEST_F(Talk, AConsoleLineThatTheServerDoesNotKnowComesBackOnceASecond) {
-    ann.Send(ConsoleRequest{{"jump"}});
-    ann.Send(ConsoleRequest{{"jump"}});
+TEST_F(Talk, AConsoleLineThatTheServerDoesNotKnowComesBackNotWithoutEnd) {
+    for (int i = 0; i < 50; ++i) ann.Send(ConsoleRequest{{"jump"}});
     Settle();
-    ASSERT_EQ(ann.Heard<ConsoleMessage>().size(), 1u);
+    ASSERT_EQ(ann.Heard<ConsoleMessage>().size(), 4u);
     EXPECT_EQ(ann.Heard<ConsoleMessage>()[0].line, "jump");
 }
 

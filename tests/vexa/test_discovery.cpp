@@ -106,8 +106,13 @@ TEST_F(Discovery, PingModeSeesEveryVersion) {
 TEST_F(Discovery, AnyoneMayAnswerButNotWithoutEnd) {
     enumerator.active = true;
     VexaNPSessionInfo info;
-    for (int port = 1; port <= 2000; ++port) enumerator.OnReply(ADDRESS_SELF, port, info);
-    EXPECT_EQ(enumerator.Sessions().size(), NP_SESSIONS_MOST);
+    auto answer = [&](uint32_t machine) {
+        for (int port = 1; port <= 2000; ++port) enumerator.OnReply(ADDRESS_SELF + (machine << 24), port, info);
+        return enumerator.Sessions().size();
+    };
+    EXPECT_EQ(answer(0), NP_SESSIONS_EACH);
+    for (uint32_t machine = 1; machine < 20; ++machine) answer(machine);
+    EXPECT_EQ(answer(20), NP_SESSIONS_MOST);
 }
 
 TEST_F(Discovery, WithATagNobodyAnswersUnasked) {

@@ -33,7 +33,7 @@ struct MatchRules {
     std::string game_name = "Tarnwatch";
     std::string mphostgamepassword, mphostsidepassworda, mphostsidepasswordb;
     int autobalance = 0;
-    int puntvote = 0;   // players may vote others out
+    int puntvote = 1;   // players may vote others out
     float votepercent = 0.5f;
     int votenumplayersreq = 3;
     int changeteam = 1;                                 // players may choose and change their side

@@ -172,8 +172,8 @@ static void DrawPlayerPanel() {
         if (slot.inUse && slot.isSpectator)
             line = text_Format("%2i --- %s", slot.number, slot.name.c_str());
         else if (slot.inUse && gametype_HasHill(type))
-            line = text_Format("%2i %2i:%02i %s", slot.number, slot.zoneSeconds / 60, slot.zoneSeconds % 60,
-                               slot.name.c_str());
+            line = text_Format("%2i %2i:%02i %s", slot.number, slot.zoneCounters[ZONE_SECONDS] / 60,
+                               slot.zoneCounters[ZONE_SECONDS] % 60, slot.name.c_str());
         else if (slot.inUse && (type == GAMETYPE_FM || type == GAMETYPE_CTF))
             line = text_Format("%2i %2i %s", slot.number, stats_GetCounter(&slot.stats, STAT_FLAGS_CAPTURED),
                                slot.name.c_str());

@@ -8,6 +8,7 @@
 #include "game/text/messages.h"
 #include "missions/wac/wac.h"
 #include "net/client/client.h"
+#include "net/client/talk/calls.h"
 #include "net/client/talk/console.h"
 #include "net/session/send.h"
 #include "server/admin/commands.h"
@@ -87,7 +88,7 @@ static bool SendChat(int channel, std::string_view text) {
     if (client_State.spectator && !game_Session.game_over)   // the server would drop it without a word
         hud_AddChatMessage(text_GetGameString("Client", "WATCHERS_WAIT"), static_cast<int>(COLOUR_GREY), LOG_TICKS);
     else if (game_Role.client)
-        net_SendToServer(TextRequest{channel, std::string(text.substr(0, LINE_MOST))});
+        client_Say(channel, text);
     else
         server_Say(text);
     return true;

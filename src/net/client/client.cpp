@@ -167,6 +167,7 @@ void client_Tick() {
     if (IsRemote() && net_SecondsSinceConnect() > 2) net_ReportNetProblem(PROBLEM_RECEIVING);
     net_PumpClientPhase1();
     ReportQuality();
+    client_SayNext();
     if (runs) {
         CountDownRoster();
         RunDisplays();

@@ -41,6 +41,11 @@ struct ClientSpawnGroup {
     std::array<uint16_t, SPAWN_GROUP_MOST> members = {};   // handles
 };
 
+struct ClientLine {
+    int channel = 0;
+    std::string text;
+};
+
 struct ClientVehicleLimit {
     int item_id = 0;
     int spawnable = 0, remaining = 0;   // 255: without limit
@@ -93,6 +98,10 @@ struct ClientMission {
     std::vector<ClientSpawnGroup> spawn_groups;
     std::vector<FixedVec> spawn_markers;   // of the game type, where a server tells them
     DCB* own_spawn_point = nullptr;        // at which they wait
+
+    // --- talk
+    std::vector<ClientLine> unsaid;   // they wait for their second
+    uint32_t said_at = 0;             // milliseconds of the system; 0: nothing yet
 
     // --- the game
     int32_t score = 0;

@@ -5,12 +5,14 @@
 #include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
 #include "core/text/format.h"
+#include "game/actions/actions.h"
 #include "game/role.h"
 #include "game/text/colours.h"
 #include "game/text/gametext.h"
 #include "game/text/messages.h"
 #include "game/ticks.h"
 #include "hud/messageline.h"
+#include "hud/overlays/tips.h"
 #include "menu/ingame.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
@@ -28,8 +30,9 @@ static void Speak(const ClientPlayerEntry& player, VoiceLine line) {
         radio_PlaySet(snd_FindVoiceLine(player.object, line), player.object);
 }
 
+// "$action$" becomes its keys.
 static void Tell(const char* key, std::string_view name) {
-    hud_AddSystemMessage(txt_Fill(text_GetGameString("HUD", key), {text_Literal(name)}),
+    hud_AddSystemMessage(txt_Fill(mrclippy_ExpandText(text_GetGameString("HUD", key)), {text_Literal(name)}),
                          static_cast<int>(COLOUR_YELLOW), LOG_TICKS);
 }
 
@@ -98,7 +101,9 @@ void client_OnRecruit(const RecruitMessage& message) {
     const ClientPlayerEntry* recruiter = client_GetPlayer(message.recruiter);
     if (!recruiter) return;
     Speak(*recruiter, VOICE_RECRUIT);
-    if (!(recruiter->mute & MUTE_CHAT)) Tell("HUD_CMAP_RECRUIT", recruiter->DisplayName());
+    bool hasKey = !inp_FormatBinding(ACTION_COMMAND_MAP).empty();
+    if (!(recruiter->mute & MUTE_CHAT))
+        Tell(hasKey ? "HUD_CMAP_RECRUIT_HOW" : "HUD_CMAP_RECRUIT", recruiter->DisplayName());
 }
 
 void client_OnAssign(const AssignMessage& message) {

@@ -4,12 +4,11 @@
 //     | payload, text | its CRC-32, 4 bytes |
 //
 // with one of the host's keys. The scrambler hides; it does not protect.
-// The game itself does not call net_ConcatKeyName, net_EncodeJoinTicket, codec_ToNibbleText, codec_Scramble and
-// codec_Rand16Range.
+// The game itself does not call net_EncodeJoinTicket, codec_ToNibbleText, codec_Scramble and codec_Rand16Range.
 #pragma once
 #include "core/bytes/bytes.h"
 
-std::string net_ConcatKeyName(std::string_view first, std::string_view second, size_t most);
+std::string net_ConcatKeyName(std::string_view first, std::string_view second, size_t most = 63);   // "PUB" and "PCID"
 bool net_FindBlobValue(std::span<const uint8_t> blob, std::string_view name, std::string* value, size_t most);
 
 // 0, or -1: there is none of that name, no key fits, or its payload has more than `most` characters.

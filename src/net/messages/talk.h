@@ -22,6 +22,8 @@ enum TextChannel : uint8_t {
     CHANNEL_LOG = 14,
 };
 
+inline constexpr uint32_t LINE_PERIOD = 1000;   // milliseconds; who writes faster waits
+
 // | TextChannel, 1 | text |
 struct TextRequest {
     static constexpr uint8_t ID = 13;

@@ -129,6 +129,27 @@ static bool Lingers(const NetworkConnection& peer) {
     }
 }
 
+// Several at one address who take minutes to load, and have not played yet, may be there only to close the server.
+// Three slow machines in one house are not disturbed, nor is anybody whose next mission loads.
+static constexpr int LOADING_TOGETHER = 3;
+static bool LoadsForLong(const NetworkConnection& peer) {
+    static constexpr uint32_t TO_LOAD = 60000;   // milliseconds
+    const bool loads = peer.state == JOIN_ADMITTED || peer.state == JOIN_SETUP;
+    return loads && !peer.in_game_ms && time_TickMs() - peer.state_since > TO_LOAD;
+}
+static bool MayBlock(const NetworkConnection& peer, uint32_t newcomer) {
+    auto isOneOfThem = [&peer](const NetworkConnection& other) {
+        return other.address == peer.address && LoadsForLong(other) && !net_IsPeerClosing(&other);
+    };
+    const bool isCandidate = !peer.IsLocal() && peer.address != newcomer && isOneOfThem(peer);
+    return isCandidate && std::ranges::count_if(peers, isOneOfThem) > LOADING_TOGETHER;
+}
+
+NetworkConnection* net_FindWhoBlocks(uint32_t newcomer) {
+    auto found = std::ranges::find_if(peers, [newcomer](const auto& peer) { return MayBlock(peer, newcomer); });
+    return found == peers.end() ? nullptr : &*found;
+}
+
 // Who gives way to a newcomer in a full server: one of those who are only about to come in, from the address with most
 // of them. Strangers who say hello again and again so throw out each other, and nobody whose line is slow. Between
 // equals it is who lingers. Null: all are there to play.
@@ -143,7 +164,8 @@ static NetworkConnection* FindWhoGivesWay(const VexaNPConnection& newcomer) {
     for (const NetworkConnection& peer : peers)
         if (comesIn(peer)) ++crowds[peer.address];
 
-    NetworkConnection* found = nullptr;
+    NetworkConnection* found = net_FindWhoBlocks(newcomer.address);
+    if (found) return found;
     int most = crowds[newcomer.address] - 1;
     for (NetworkConnection& peer : peers) {
         if (!comesIn(peer)) continue;
@@ -220,11 +242,10 @@ static void OnPeerHeard(VexaNPConnection* connection) {
     if (std::ranges::count_if(peers, TakesPlace) <= CountPlaces()) return;
     const NetworkConnection* leaves = FindWhoGivesWay(*connection);
     VexaNPConnection* ended = leaves ? leaves->np : connection;
-    static constexpr char WHY[] = "FULL";
-    server_LogRefusal(ended->address, /*name=*/"", net_DescribeDisconnect(PUNT_BANNED, WHY));
+    server_LogRefusal(ended->address, /*name=*/"", net_DescribeDisconnect(PUNT_BANNED, WHY_FULL));
     ended->SetDisconnectInfo({.side = VexaNPDisconnectInfo::HOST,
                               .code = VexaNPDisconnectInfo::GAME,
-                              .text = WHY,
+                              .text = WHY_FULL,
                               .secondCode = PUNT_BANNED});
     ended->Disconnect();
 }

@@ -28,6 +28,8 @@ enum JoinGroup { PEERS_JOINING, PEERS_QUEUED, PEERS_PLAYING };
 // Why the game ends a connection; the client looks the number up in "MPGameDisconnectCodes".
 enum DisconnectCode { PUNT_BANNED = 33, PUNT_VOTED_OFF = 40, PUNT_NO_LOBBY = 42, PUNT_BY_LOBBY = 44 };
 
+inline constexpr char WHY_FULL[] = "FULL";   // with PUNT_BANNED: who gives way to a newcomer reads that
+
 struct NetworkConnection {
     VexaNPConnection* np = nullptr;
     int32_t connection_id = 0;   // both ends know it; the player's object carries it
@@ -60,6 +62,8 @@ struct NetworkConnection {
 std::list<NetworkConnection>& net_Peers();                            // in the order in which they came
 NetworkConnection* net_GetPeer(const VexaNPConnection* connection);   // null: no peer of this host
 int net_CountPeers(JoinGroup group);
+NetworkConnection*
+net_FindWhoBlocks(uint32_t newcomer);   // a slot that somebody at that address would like; null: none
 
 // All of these accept null.
 void net_SetPeerState(NetworkConnection* peer, JoinState state);

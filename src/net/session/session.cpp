@@ -86,6 +86,8 @@ void net_DisconnectClient(std::string_view text) {
     client->Disconnect();
 }
 
+std::string net_GetTicketPrefix() { return net_Manager.game_type == NET_ONLINE ? "PUB" : ""; }
+
 bool net_IsClientConnected() { return net_Manager.client && net_Manager.client->connected; }
 int net_GetConnectionId() { return net_Manager.connection_id; }
 
@@ -105,7 +107,7 @@ uint32_t net_ComputeServerFlags() {
     uint32_t flags = BY_TYPE[net_Manager.game_type];
     if ((game_Match.mpattrib & RULE_MAY_CHANGE_TEAM) || (sides && (session.options & RULE_MAY_CHANGE_TEAM)))
         flags |= SERVER_MAY_CHANGE_TEAM;
-    if (!session.password.empty() || server_State.player_password_seed) flags |= SERVER_PASSWORD;
+    if (!session.password.empty()) flags |= SERVER_PASSWORD;
     if (sides && !session.side_passwords[0].empty()) flags |= SERVER_SIDE_A_PASSWORD;
     if (sides && !session.side_passwords[1].empty()) flags |= SERVER_SIDE_B_PASSWORD;
     if (spectators) flags |= SERVER_SPECTATORS;

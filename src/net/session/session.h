@@ -47,6 +47,9 @@ uint32_t net_ComputeServerFlags();   // 0 outside network games
 bool net_HasSidePasswords();
 std::string net_GetSidePassword(int team);   // "": it needs none, or the protocol has asked for the game's
 
+std::string
+net_GetTicketPrefix();   // of the names in players' cookies, see codecs/tickets.h; "": the game is not online
+
 bool net_IsClientConnected();
 int net_GetConnectionId();       // of this program's client; 0 without a connection
 int net_SecondsSinceConnect();   // since its server was last heard; 0 on the host

@@ -204,12 +204,18 @@ bool server_IsNameBanned(std::string_view name) {
     return IsOwnName(name) && std::ranges::find(addresses, name, &BannedAddress::name) != addresses.end();
 }
 
+// Another player who is called so must be able to come back.
+static bool HasNamesake(const ServerPlayerSlot& slot) {
+    return std::ranges::any_of(server_Slots(), [&slot](const ServerPlayerSlot& other) {
+        return other.inUse && other.name == slot.name && server_AddressOf(other) != server_AddressOf(slot);
+    });
+}
+
 bool server_BanSlot(ServerPlayerSlot* slot) {
     if (!slot || !slot->inUse || slot->isHostSlot || !game_Role.network_game) return false;
-    server_BanAddress(slot->connection ? slot->connection->address : 0, slot->name);
+    server_BanAddress(server_AddressOf(*slot), HasNamesake(*slot) ? NO_NAME : slot->name);
     server_LogPlayer(*slot, "is banned");
     std::string line = text_GetGameString("Server", "STRSRV18") + (" " + slot->name);
-    slot->noPunt = false;
     slot->Disconnect(line, PUNT_BANNED, "BANNED");
     hud_AddChatMessage(line, -1, LOG_TICKS);
     return true;

@@ -13,19 +13,18 @@ enum : int { CODE_LOW_PING = 36, CODE_HIGH_PING = 37 };
 
 int server_GetLatency(const ServerPlayerSlot& slot) {
     int sum = 0;
-    for (int i = 0; i < slot.latency.count; ++i) sum += slot.latency.samples[static_cast<size_t>(i)];
-    return slot.latency.count ? sum / slot.latency.count : 0;
+    for (int i = 0; i < slot.sampleCount; ++i) sum += slot.latencySamples[static_cast<size_t>(i)];
+    return slot.sampleCount ? sum / slot.sampleCount : 0;
 }
 
 static void Judge(ServerPlayerSlot* slot, int latency) {
-    LatencyRecord& record = slot->latency;
     auto isTooOften = [](int& breaches, bool breach) {
         breaches = breach ? breaches + 1 : 0;
         return breaches > BREACHES_ALLOWED;
     };
-    if (isTooOften(record.too_low, game_Match.dominpingcheck && latency < game_Match.minping))
+    if (isTooOften(slot->minPingCount, game_Match.dominpingcheck && latency < game_Match.minping))
         server_PuntSlot(slot, CODE_LOW_PING, "", "minping");
-    if (isTooOften(record.too_high, game_Match.domaxpingcheck && latency > game_Match.maxping))
+    if (isTooOften(slot->maxPingCount, game_Match.domaxpingcheck && latency > game_Match.maxping))
         server_PuntSlot(slot, CODE_HIGH_PING, "", "maxping");
 }
 
@@ -33,9 +32,9 @@ void server_OnPing(ServerPlayerSlot* slot, const PingRequest& request) {
     if (request.wants_echo)
         return net_Send(ToSlot(slot), PingMessage{{request.time, /*wants_echo=*/false}}, DELIVER_ONCE);
     int latency = slot->isHostSlot ? 0 : static_cast<int>(std::min(time_TickMs() - request.time, 60000u));
-    LatencyRecord& record = slot->latency;
-    record.samples[static_cast<size_t>(record.next)] = latency;
-    record.next = (record.next + 1) % static_cast<int>(record.samples.size());
-    record.count = std::min(record.count + 1, static_cast<int>(record.samples.size()));
+    const auto most = static_cast<int>(slot->latencySamples.size());
+    slot->latencySamples[static_cast<size_t>(slot->nextSample)] = latency;
+    slot->nextSample = (slot->nextSample + 1) % most;
+    slot->sampleCount = std::min(slot->sampleCount + 1, most);
     if (game_Role.network_game && !slot->isHostSlot) Judge(slot, latency);
 }

@@ -12,6 +12,7 @@
 #include "server/life/notices.h"
 #include "server/life/respawn.h"
 #include "server/rules/spawn/spawnqueues.h"
+#include "server/rules/teamkills.h"
 #include "server/senders.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
@@ -110,13 +111,14 @@ void server_OnPlayerDeath(DCB* object) {
         StartWaits(slot);
         server_SetFireClock(slot, /*on=*/false);
         stats_CountDeath(*slot);
-        const ServerPlayerSlot* killer = player->killer == player ? nullptr : server_FindSlotByDcb(player->killer);
+        ServerPlayerSlot* killer = player->killer == player ? nullptr : server_FindSlotByDcb(player->killer);
         bool byComrade = killer && AreComrades(player->killer, player);
         if (killer && !byComrade) stats_CountKill(*killer);
         bool sendsAway = game_Match.maxfriendlykills >= 0;   // after too many of these
         if (byComrade && sendsAway && !killer->isHostSlot) net_Send(ToSlot(killer), CannedMessage{CANNED_TEAM_KILLS});
         score_AddEvent(game_Start.game_type, player, SCORE_KILL);
         server_ScoreKill(player);
+        if (byComrade) server_CountComradeKilled(killer, *slot);
         net_Send(ToSlot(slot), DeathViewMessage{(player->killer ? player->killer : player)->pose.position});
         bool isNews = !slot->changesSide && (game_Match.deathmessages || !game_Role.network_game);
         if (isNews) net_Send(TO_PLAYERS, DescribeDeath(*slot));

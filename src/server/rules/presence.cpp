@@ -92,11 +92,11 @@ static void ScoreAlive(ServerPlayerSlot* slot) {
 
 static void ScoreZone(ServerPlayerSlot* slot, uint8_t zones) {
     if (!zones) {
-        slot->zoneStaySeconds = 0;
+        slot->zoneCounters[ZONE_STAY_SECONDS] = 0;
         return;
     }
-    ++slot->zoneSeconds;
-    if (++slot->zoneStaySeconds % std::max(score_GetVar(VAR_ZONE_QUANTUM), 1)) return;
+    ++slot->zoneCounters[ZONE_SECONDS];
+    if (++slot->zoneCounters[ZONE_STAY_SECONDS] % std::max(score_GetVar(VAR_ZONE_QUANTUM), 1)) return;
     ScoreEvent event = gametype_HasHill(game_Start.game_type) ? SCORE_IN_ZONE
                        : zones >> (slot->team & 7) & 1        ? SCORE_IN_DEFEND_ZONE
                                                               : SCORE_IN_ATTACK_ZONE;

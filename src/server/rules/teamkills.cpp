@@ -7,6 +7,7 @@
 #include "server/slots/slots.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/items/itemdef.h"
+#include <algorithm>
 
 static constexpr int SUICIDES_MOST = 9;
 
@@ -21,9 +22,19 @@ static void CountCarrying(ServerPlayerSlot* slot) {
     slot->player->health = -1;
 }
 
+void server_CountComradeKilled(ServerPlayerSlot* killer, const ServerPlayerSlot& victim) {
+    static constexpr int EACH_MOST = 2;
+    bool isFirst = stats_GetCounter(&killer->stats, STAT_FRIENDLY_KILLS) <= 1;   // their score began anew
+    if (isFirst) killer->comradesKilled.clear(), killer->excusedKills = 0;
+    uint32_t address = server_AddressOf(victim);
+    auto isThere = [address](const ServerPlayerSlot& slot) { return slot.inUse && server_AddressOf(slot) == address; };
+    auto players = static_cast<int>(std::ranges::count_if(server_Slots(), isThere));
+    if (++killer->comradesKilled[address] > EACH_MOST * players) ++killer->excusedKills;
+}
+
 static void Judge(ServerPlayerSlot* slot) {
     int limit = game_Match.maxfriendlykills;
-    if (limit >= 0 && stats_GetCounter(&slot->stats, STAT_FRIENDLY_KILLS) > limit)
+    if (limit >= 0 && stats_GetCounter(&slot->stats, STAT_FRIENDLY_KILLS) - slot->excusedKills > limit)
         return LogPuntEvent(slot, PUNT_TEAM_KILLS);
     if (stats_GetCounter(&slot->stats, STAT_SUICIDES) <= SUICIDES_MOST) return;
     server_LogPuntText(slot, "TeamKillCheck", "#S>9");

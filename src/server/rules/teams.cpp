@@ -45,9 +45,9 @@ int server_CountSides() {
 }
 
 int server_GetSlotResult(ServerPlayerSlot* slot) {
-    return slot->result = game_IsTeamGame()
-                              ? stats_GetCounter(&slot->stats, STAT_POINTS)
-                              : stats_GetByGameType(&slot->stats, game_Start.game_type, slot->zoneSeconds);
+    return slot->result = game_IsTeamGame() ? stats_GetCounter(&slot->stats, STAT_POINTS)
+                                            : stats_GetByGameType(&slot->stats, game_Start.game_type,
+                                                                  slot->zoneCounters[ZONE_SECONDS]);
 }
 
 int server_GetTeamResult(int team) {
@@ -61,7 +61,7 @@ void server_TickTeamRecords() {
     if (!game_IsTeamGame()) return;
     for (ServerTeamRecord& team : teams) team.players_in_zone = 0;
     for (const ServerPlayerSlot& slot : server_Slots()) {
-        if (!slot.IsInGame() || !slot.zoneStaySeconds) continue;
+        if (!slot.IsInGame() || !slot.zoneCounters[ZONE_STAY_SECONDS]) continue;
         ServerTeamRecord* team = server_GetTeamRecord(slot.team);
         ++team->players_in_zone;
         ++team->zone_seconds;
@@ -138,7 +138,7 @@ static void MoveSlot(ServerPlayerSlot* slot, int team) {
     server_SetSlotTeam(slot, team);
     stats_Reset(&slot->stats);
     slot->replication = {};
-    slot->zoneSeconds = slot->zoneStaySeconds = 0;
+    std::ranges::fill(slot->zoneCounters, 0);
     slot->waits.armory = 0;
     if (net_Manager.game_type == NET_ONLINE) lobby_PlayerVars.SetInt(slot->number, "PlayerTeam", team);
 }
@@ -149,8 +149,8 @@ void server_SetPlayerTeam(DCB* object, int team) {
     TeamChangeMessage message{dcb_HandleOf(object), static_cast<uint8_t>(team)};
     if (ServerPlayerSlot* slot = server_FindSlotByDcb(object)) {
         MoveSlot(slot, team);
-        message.avatar = slot->skin;
-        message.voice = slot->voice;
+        message.avatar = slot->skin[SKIN_IN_USE];
+        message.voice = slot->skinBytes[SKIN_IN_USE];
     }
     if (game_Role.network_game) net_Send(TO_PLAYERS, message);
     std::vector<DcbHandle>& changed = server_State.changed_sides;

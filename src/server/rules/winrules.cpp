@@ -93,7 +93,8 @@ MatchOutcome server_JudgeMatch() {
     case GAMETYPE_DM:
         return JudgePlayers(game_Match.max_kills, counter(STAT_ENEMY_KILLS));
     case GAMETYPE_KOTH:
-        return JudgePlayers(game_Match.kothlimit * 60, [](const ServerPlayerSlot& slot) { return slot.zoneSeconds; });
+        return JudgePlayers(game_Match.kothlimit * 60,
+                            [](const ServerPlayerSlot& slot) { return slot.zoneCounters[ZONE_SECONDS]; });
     case GAMETYPE_FM:
         return JudgePlayers(game_Match.max_score, counter(STAT_FLAGS_CAPTURED));
     case GAMETYPE_TDM:

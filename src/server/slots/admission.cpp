@@ -1,5 +1,4 @@
 #include "server/slots/admission.h"
-#include "core/bytes/crc.h"
 #include "core/math/random.h"
 #include "core/text/format.h"
 #include "core/text/names.h"
@@ -26,8 +25,6 @@
 
 HostKeyRing server_HostKeys;
 
-static constexpr char TICKET_PREFIX[] = "PUB";
-
 void HostKeyRing::Reset() {
     *this = {};
     current = keys.size() - 1;
@@ -40,9 +37,19 @@ void HostKeyRing::Add() {
     count = std::min(count + 1, keys.size());
 }
 
+// Whoever knows their own must not find out the others': a checksum would give them away, and so would a seed that can
+// be found by trying them all. So each try takes a while.
 std::string server_PlayerPassword(uint32_t seed, std::string_view name) {
-    std::string text = text_Format("%u/", seed).append(name);
-    return text_Format("%08u", crc_Compute(text.data(), text.size()) % 100000000);
+    static constexpr int ROUNDS = 100000;
+    uint64_t state = seed;
+    auto stir = [&state, seed](uint64_t value) {
+        state = (state ^ value) * 0xBF58476D1CE4E5B9 + seed;
+        state = (state ^ state >> 29) * 0x94D049BB133111EB;
+        state ^= state >> 32;
+    };
+    for (char letter : name) stir(static_cast<uint8_t>(letter));
+    for (int i = 0; i < ROUNDS; ++i) stir(UINT8_MAX + 1);
+    return text_Format("%08u", static_cast<uint32_t>(state % 100000000));
 }
 
 // --- The checks, in the order in which they are made
@@ -73,6 +80,12 @@ static AdmissionRefusal CheckSpectator(const NetworkConnection& peer) {
     if (most > 0 && std::ranges::count_if(net_Peers(), watches) > most) return REFUSED_TOO_MANY_SPECTATORS;
     bool knows = password.empty() || name_Same(password, peer.info.spectator_password);
     return knows ? ADMITTED : REFUSED_SPECTATOR_PASSWORD;
+}
+
+static AdmissionRefusal CheckPlayerPassword(const NetJoinInfo& info) {
+    uint32_t seed = server_State.player_password_seed;
+    bool knows = !seed || name_Same(info.password, server_PlayerPassword(seed, info.player_name));
+    return knows ? ADMITTED : REFUSED_PLAYER_PASSWORD;
 }
 
 static AdmissionRefusal CheckSidePassword(const NetworkConnection& peer) {
@@ -107,13 +120,13 @@ static AdmissionRefusal CheckSameAccount(NetworkConnection* peer) {
 }
 
 static bool ReadTicket(const NetworkConnection& peer, const char* name, std::string* payload, size_t most) {
-    std::string key = std::string(TICKET_PREFIX) + name;
+    std::string key = net_ConcatKeyName(net_GetTicketPrefix(), name);
     return net_DecodeJoinTicket(peer.cookie, server_HostKeys.Valid(), key, payload, most) == 0;
 }
 
 // What the lobby says of them counts more than what they do.
 static AdmissionRefusal CheckTicket(NetworkConnection* peer) {
-    if (net_Manager.game_type != NET_ONLINE) return ADMITTED;
+    if (net_GetTicketPrefix().empty()) return ADMITTED;
     std::string name, account, ticket;
     if (peer->cookie.empty()) return REFUSED_NO_TICKET;
     if (!ReadTicket(*peer, "NAMEINFO", &name, 512)) return REFUSED_TICKET_NAME;
@@ -122,8 +135,9 @@ static AdmissionRefusal CheckTicket(NetworkConnection* peer) {
     if (banlist_Find(account)) return REFUSED_BANNED_ACCOUNT;
     peer->info.pc_id = account;
     if (AdmissionRefusal refusal = CheckSameAccount(peer)) return refusal;
-    bool lacksTicket = lobby_Client.needs_join_ticket &&
-                       !net_FindBlobValue(peer->cookie, std::string(TICKET_PREFIX) + "JOINTICKET", &ticket, 512);
+    bool lacksTicket =
+        lobby_Client.needs_join_ticket &&
+        !net_FindBlobValue(peer->cookie, net_ConcatKeyName(net_GetTicketPrefix(), "JOINTICKET"), &ticket, 512);
     return lacksTicket ? REFUSED_NO_JOIN_TICKET : ADMITTED;
 }
 
@@ -131,10 +145,7 @@ static AdmissionRefusal FindRefusal(NetworkConnection* peer, const std::string& 
     AdmissionRefusal refusal = CheckProgram(peer->info);
     if (!refusal) refusal = CheckExpansion(peer->info, versionCrc);
     if (!refusal) refusal = CheckSpectator(*peer);
-    if (!refusal && server_State.player_password_seed &&
-        !name_Same(peer->info.password,
-                   server_PlayerPassword(server_State.player_password_seed, peer->info.player_name)))
-        refusal = REFUSED_PLAYER_PASSWORD;
+    if (!refusal) refusal = CheckPlayerPassword(peer->info);
     if (!refusal) refusal = CheckSidePassword(*peer);
     if (!refusal) refusal = CheckTicket(peer);
     return !refusal && server_IsNameBanned(peer->info.player_name) ? REFUSED_BANNED_NAME : refusal;

@@ -76,19 +76,21 @@ static std::string_view WhyNot(const ServerPlayerSlot& slot, int wish) {
 
 static void TakeLooks(ServerPlayerSlot* slot, const uint16_t skins[2], const auto& voices) {
     for (int side = 0; side < 2; ++side) {
-        slot->sideSkins[side] = avatar_Table.IsValidCode(skins[side]) ? skins[side] : avatar_Table.GetDefault(side + 1);
-        slot->sideVoices[side] = static_cast<uint8_t>(voices[side]);
+        bool valid = avatar_Table.IsValidCode(skins[side]);
+        slot->skin[SKIN_SIDE_A + side] = valid ? skins[side] : avatar_Table.GetDefault(side + 1);
+        slot->skinBytes[SKIN_SIDE_A + side] = static_cast<uint8_t>(voices[side]);
     }
 }
 
 void server_SetSlotTeam(ServerPlayerSlot* slot, int team) {
     slot->team = static_cast<uint8_t>(team);
-    slot->skin = slot->sideSkins[SideOf(team)];
-    slot->voice = slot->sideVoices[SideOf(team)];
+    slot->skin[SKIN_IN_USE] = slot->skin[SKIN_SIDE_A + SideOf(team)];
+    slot->skinBytes[SKIN_IN_USE] = slot->skinBytes[SKIN_SIDE_A + SideOf(team)];
     if (!slot->player) return;
     slot->player->team = static_cast<int8_t>(slot->Side());
-    slot->player->voice = slot->voice;
-    if (game_Role.network_game) avatar_Table.BindObject(slot->player, slot->skin);   // else the mission dresses them
+    slot->player->voice = slot->skinBytes[SKIN_IN_USE];
+    if (game_Role.network_game)
+        avatar_Table.BindObject(slot->player, slot->skin[SKIN_IN_USE]);   // else the mission dresses them
 }
 
 // --- The player's object

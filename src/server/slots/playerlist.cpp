@@ -133,7 +133,7 @@ void server_SendStatistics(const ServerPlayerSlot& slot) {
     const ServerTeamRecord* team = server_GetTeamRecord(slot.team);
     net_Send(ToPlayer(&slot), StatisticsMessage{.slot = slot.number,
                                                 .name = slot.name,
-                                                .counters = ListCounters(slot.stats, slot.zoneSeconds),
+                                                .counters = ListCounters(slot.stats, slot.zoneCounters[ZONE_SECONDS]),
                                                 .has_team = game_IsTeamGame() && slot.player && slot.Side(),
                                                 .team = slot.team,
                                                 .team_counters = ListCounters(team->stats, team->zone_seconds),

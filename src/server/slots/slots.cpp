@@ -14,9 +14,9 @@ static constexpr size_t NAME_LENGTH = 30;
 
 static std::vector<ServerPlayerSlot> slots;
 
-bool Ration::Take(int most) {
+bool Ration::Take(int most, uint32_t period) {
     uint32_t now = time_TickMs();
-    if (now - since_ >= 1000) since_ = now, taken_ = 0;
+    if (now - since_ >= period) since_ = now, taken_ = 0;
     if (taken_ >= most) return false;
     ++taken_;
     return true;
@@ -125,6 +125,8 @@ ServerPlayerSlot* server_FindFreeSlot() {
         if (!slot.inUse && (!oldest || slot.framesFree > oldest->framesFree)) oldest = &slot;
     return oldest;
 }
+
+uint32_t server_AddressOf(const ServerPlayerSlot& slot) { return slot.connection ? slot.connection->address : 0; }
 
 int server_CountConnectedSlots() {
     return Count([](const auto& slot) { return slot.connection != nullptr; });

@@ -8,6 +8,7 @@
 #include "core/bytes/bytes.h"
 #include "server/stats/records.h"
 #include "world/objects/dcb/dcb.h"
+#include <map>
 #include <span>
 #include <string_view>
 
@@ -36,6 +37,15 @@ enum EntryFlag : uint8_t {
     ENTRY_HURT_A_PLAYER = 0x8,
     ENTRY_CHOOSING = 0x10,   // an insertion point
 };
+
+// In use, and as chosen for each side.
+enum SkinPlace { SKIN_IN_USE, SKIN_SIDE_A, SKIN_SIDE_B, SKINS };
+
+// Seconds that they have stood in zones: on the hill they decide the match. And those since they last came into one; 0:
+// they are in none.
+enum ZoneCounter { ZONE_SECONDS, ZONE_STAY_SECONDS, ZONE_COUNTERS };
+
+enum SlotFlag : uint8_t { SLOT_WANTS_STATISTICS = 0x1 };   // has typed "stat"
 
 enum UpdateMode : int32_t { UPDATE_HOST_ONLY = 1, UPDATE_HOST_PLAYS = 2, UPDATE_REMOTE = 4 };
 
@@ -77,17 +87,11 @@ struct SlotReplication {
     std::array<bool, REPLICATED_OBJECTS> visible = {};   // to them, when it was last tested
 };
 
-struct LatencyRecord {
-    std::array<int32_t, 11> samples = {};   // milliseconds
-    int next = 0, count = 0;
-    int too_low = 0, too_high = 0;   // in a row
-};
-
-// So many a second of what a client has us do for others. More would fill the queues of those whose line is slow, and
-// so end their connections; or fill the disk, where it is logged.
+// So many a second, or in another period, of what a client has us do for others. More would fill the queues of those
+// whose line is slow, and so end their connections; or fill the disk, where it is logged.
 class Ration {
 public:
-    bool Take(int most);   // false: this second's are used up
+    bool Take(int most, uint32_t period = 1000);   // milliseconds; false: this period's are used up
 
 private:
     uint32_t since_ = 0;   // milliseconds
@@ -105,10 +109,10 @@ struct ServerPlayerSlot {
     NetworkConnection* connection = nullptr;
     SlotState state = SLOT_FREE;
     std::string name, password;
-    uint8_t team = 0;                        // of who only watches: the one that they asked for; see Side
-    std::string_view sideReason;             // why it is not what they expect: a text's name, until they have entered
-    uint16_t skin = 0, sideSkins[2] = {};    // avatar codes: in use, and as chosen for each side
-    uint8_t voice = 0, sideVoices[2] = {};   // likewise
+    uint8_t team = 0;                // of who only watches: the one that they asked for; see Side
+    std::string_view sideReason;     // why it is not what they expect: a text's name, until they have entered
+    uint16_t skin[SKINS] = {};       // SkinPlace; avatar codes
+    uint8_t skinBytes[SKINS] = {};   // likewise; the voices
     uint32_t playerClass = 8;
     int32_t squadId = 0;
     uint32_t addTick = 0, enterTick = 0;   // milliseconds of the system
@@ -126,11 +130,13 @@ struct ServerPlayerSlot {
     uint8_t vote = NO_SLOT;
     uint8_t listStatus = 0;   // quality of the connection, 0 to 4
     bool listChanged = false;
-    bool wantsStatistics = false;          // has typed "stat"
-    uint32_t talkTime = 0, voteTime = 0;   // of the last line, and of the last vote that others read; 0: none
-    uint32_t sideSwitchTime = 0;           // likewise, of the last change; milliseconds
-    Ration reports, doors;                 // keys that others are told of, doors that they moved
-    Ration loggedShots;                    // of those that are refused
+    uint8_t flags2 = 0;                  // SlotFlag
+    uint32_t lastRequestTick = 0;        // up to which they have used their lines: server_MayTalk; 0: none yet
+    uint32_t voteTime = 0;               // of the last vote that others read; 0: none
+    uint32_t lastSideSwitch = 0;         // likewise; milliseconds
+    Ration reports, doors;               // keys that others are told of, doors that they moved
+    Ration loggedShots;                  // of those that are refused
+    Ration joinings, orders, markings;   // of fire teams
 
     // --- what their client says of itself, for the debug page; no rule reads it
     std::array<int32_t, 4> qualityReport = {};   // QualityReportRequest
@@ -138,17 +144,18 @@ struct ServerPlayerSlot {
 
     // --- score
     PlayerStats stats;
-    int32_t toldPoints = 0;        // the points that the client was last told
-    int32_t result = 0;            // server_GetSlotResult
-    int32_t scoreTick = 0;         // seconds alive since the last bonus
-    uint8_t zoneBits = 0;          // bit 0 in a zone, bit t in one of team t; rebuilt once a second
-    int32_t zoneSeconds = 0;       // that they have stood in zones; on the hill they decide the match
-    int32_t zoneStaySeconds = 0;   // of them since they last came into one; 0: they are in none
+    int32_t lastStat28 = 0;   // the points that the client was last told
+    int32_t result = 0;       // server_GetSlotResult
+    int32_t scoreTick = 0;    // seconds alive since the last bonus
+    uint8_t zoneBits = 0;     // bit 0 in a zone, bit t in one of team t; rebuilt once a second
+    int32_t zoneCounters[ZONE_COUNTERS] = {};
     int32_t carrySeconds = 0;
     uint32_t hurtStamp = 0;     // milliseconds of the system
     uint8_t hurtBy = NO_SLOT;   // the player who did it last
     uint32_t hurtByTime = 0;    // likewise
     bool hurtInThisLife = false;
+    std::map<uint32_t, int> comradesKilled;   // by their address; see server_CountComradeKilled
+    int excusedKills = 0;
     StatsTimes slotStats[2];   // SlotRecord; for the reports
 
     // --- life
@@ -180,10 +187,12 @@ struct ServerPlayerSlot {
     UpdateMode updateMode = UPDATE_REMOTE;
     uint8_t updateCounter = 0;
     bool halveBudget = false;
-    int32_t lastRoundStamp = 0;   // server frame of the last round that they were given; 0: none
-    int32_t pingTimer = 0;        // frames
-    LatencyRecord latency;
-    int32_t lineProblems = 0;   // packets that failed, since the quality meter looked
+    int32_t lastRoundStamp = 0;                    // server frame of the last round that they were given; 0: none
+    int32_t pingTimer = 0;                         // frames
+    std::array<int32_t, 11> latencySamples = {};   // milliseconds
+    int nextSample = 0, sampleCount = 0;
+    int minPingCount = 0, maxPingCount = 0;   // pings in a row that were too quick, or too slow
+    int32_t lineProblems = 0;                 // packets that failed, since the quality meter looked
     int32_t mapTimer = 0, mapCursor = 0, mapOffset = 0;
     WatchedObject watched[4];
     SlotReplication replication;
@@ -226,6 +235,7 @@ ServerPlayerSlot* server_FindSlotByNameOrNumber(std::string_view text);   // "*0
 ServerPlayerSlot* server_FindSlotByAccount(std::string_view account);
 ServerPlayerSlot* server_FindFreeSlot();   // the one that has been free longest
 
+uint32_t server_AddressOf(const ServerPlayerSlot& slot);   // 0: they play on the host
 int server_CountConnectedSlots();
 int server_CountTeamPlayers(int side);   // 0 or 1: teams 1 and 2, without those who only watch
 int server_CountSquadMembers(int squadId);

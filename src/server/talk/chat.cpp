@@ -14,18 +14,21 @@
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/mission/tables.h"
 
-static constexpr uint32_t LINE_PERIOD = 1000;   // milliseconds
-static constexpr int REPORTS_MOST = 3;          // a second; keys are pressed faster than anybody types
-static constexpr int EARSHOT = 100;             // metres
+static constexpr int REPORTS_MOST = 3;   // a second; keys are pressed faster than anybody types
+static constexpr int EARSHOT = 100;      // metres
 
 bool server_IsListening(const ServerPlayerSlot& slot) {
     return slot.inUse && slot.connection && slot.connection->state >= JOIN_IN_GAME;
 }
 
+// Their program sends one a second (client_Say). Where a packet is lost, the lines behind it wait for it and come
+// together: what could have been said since the last one counts as said in time.
 bool server_MayTalk(ServerPlayerSlot* slot) {
+    static constexpr uint32_t HELD_UP_MOST = 4 * LINE_PERIOD;
     uint32_t now = std::max(time_TickMs(), 1u);
-    if (slot->talkTime && now - slot->talkTime < LINE_PERIOD) return false;
-    slot->talkTime = now;
+    uint32_t saved = slot->lastRequestTick ? std::min(now - slot->lastRequestTick, HELD_UP_MOST) : HELD_UP_MOST;
+    if (saved < LINE_PERIOD) return false;
+    slot->lastRequestTick = now - saved + LINE_PERIOD;
     return true;
 }
 

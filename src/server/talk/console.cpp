@@ -32,8 +32,8 @@ static void ToggleNetLog(ServerPlayerSlot* slot) {
 static void ToggleStatistics(ServerPlayerSlot* slot) {
     if (!slot) slot = server_GetHostSlot();
     if (!slot) return;
-    slot->wantsStatistics = !slot->wantsStatistics;
-    if (slot->wantsStatistics)
+    slot->flags2 ^= SLOT_WANTS_STATISTICS;
+    if (slot->flags2 & SLOT_WANTS_STATISTICS)
         server_SendStatistics(*slot);
     else
         net_Send(ToPlayer(slot), StatisticsEndMessage{});

@@ -7,11 +7,31 @@
 
 static constexpr int FIRE_TEAMS = 3, ORDERS_LINES = 2;
 
-// A leader's program answers whoever joins them with all its waypoints; and who is recruited, or hears a go code, reads
-// a line and hears a voice.
+// What a leader does on the command map comes in a rush, such as eight orders in two seconds, and nobody would notice
+// that one of them was lost. So those limits are high, and hold for longer than a second.
+static constexpr uint32_t RUSH = 10000;   // milliseconds
+
+// Who is recruited, or hears a go code, reads a line and hears a voice.
 static bool MayCall(ServerPlayerSlot* slot) {
     static constexpr int CALLS_MOST = 3;   // a second
     return slot->reports.Take(CALLS_MOST);
+}
+
+// A leader's program answers whoever joins them with all its waypoints.
+static bool MayJoin(ServerPlayerSlot* slot) {
+    static constexpr int JOININGS_MOST = 4;
+    return slot->joinings.Take(JOININGS_MOST, RUSH);
+}
+
+static bool MayOrder(ServerPlayerSlot* slot) {
+    static constexpr int ORDERS_MOST = 30;
+    return slot->orders.Take(ORDERS_MOST, RUSH);
+}
+
+// Waypoints, and who is in which fire team. Each who joins is sent up to 16 waypoints.
+static bool MayMark(ServerPlayerSlot* slot) {
+    static constexpr int MARKINGS_MOST = 300;
+    return slot->markings.Take(MARKINGS_MOST, RUSH);
 }
 
 // --- Membership
@@ -40,7 +60,7 @@ void server_OnFireTeam(ServerPlayerSlot* slot, const FireTeamRequest& request) {
         return;
     }
     const ServerPlayerSlot* leader = FindMate(*slot, request.leader);
-    if (!leader || slot->fireTeamLeader == leader->number || Follows(leader, slot) || !MayCall(slot)) return;
+    if (!leader || slot->fireTeamLeader == leader->number || Follows(leader, slot) || !MayJoin(slot)) return;
     slot->fireTeamLeader = static_cast<uint8_t>(leader->number);
     slot->fireTeamRole = 0;
     net_Send(Relayed(ToTeam(slot->team)), FireTeamMessage{leader->number, slot->number});
@@ -56,6 +76,7 @@ void server_OnAssign(ServerPlayerSlot* slot, const AssignRequest& request) {
     for (uint8_t number : request.members) {
         ServerPlayerSlot* member = server_GetSlot(number);
         if (!member || !IsMemberOf(*member, *slot) || member->fireTeamRole == request.fire_team) continue;
+        if (!MayMark(slot)) return;
         member->fireTeamRole = static_cast<uint8_t>(request.fire_team);
         net_Send(Relayed(ToTeam(slot->team)), AssignMessage{number, request.fire_team});
     }
@@ -64,7 +85,7 @@ void server_OnAssign(ServerPlayerSlot* slot, const AssignRequest& request) {
 // --- What a leader says. Each receiver gets it once, however often they are named.
 
 void server_OnOrders(ServerPlayerSlot* slot, const OrdersRequest& request) {
-    if (request.line >= ORDERS_LINES) return;
+    if (request.line >= ORDERS_LINES || !MayOrder(slot)) return;
     for (const ServerPlayerSlot& mate : server_Slots())
         if (std::ranges::count(request.members, mate.number) && FindMate(*slot, mate.number))
             net_Send(Relayed(ToPlayer(&mate)), OrdersMessage{request.line, request.text});
@@ -81,6 +102,7 @@ void server_OnGoCode(ServerPlayerSlot* slot, const GoCodeRequest& request) {
 }
 
 void server_OnWaypoint(ServerPlayerSlot* slot, const WaypointRequest& request) {
+    if (!MayMark(slot)) return;
     WaypointMessage message{request.name, request.position, dcb_GetIndex(POOL_PEOPLE, slot->player)};
     if (request.target == NOBODY)
         SendToMembers(*slot, message);
@@ -89,5 +111,5 @@ void server_OnWaypoint(ServerPlayerSlot* slot, const WaypointRequest& request) {
 }
 
 void server_OnDeleteWaypoint(ServerPlayerSlot* slot, const DeleteWaypointRequest& request) {
-    SendToMembers(*slot, DeleteWaypointMessage{{request.object}});
+    if (MayMark(slot)) SendToMembers(*slot, DeleteWaypointMessage{{request.object}});
 }

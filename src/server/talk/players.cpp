@@ -18,6 +18,8 @@
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/persondcb.h"
 #include <algorithm>
+#include <functional>
+#include <set>
 
 static constexpr int QUALITY_MOST = 4;
 
@@ -72,20 +74,20 @@ void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest&) {
     uint32_t now = std::max(time_TickMs(), 1u);
     uint32_t period =
         static_cast<uint32_t>(std::max(game_Match.changeteaminterval, 1)) * 1000;   // everybody hears of it
-    uint32_t since = now - slot->sideSwitchTime;
+    uint32_t since = now - slot->lastSideSwitch;
     bool hasSides = gametype_HasSides(game_Start.game_type);
     bool allowed = hasSides && (game_Match.mpattrib & RULE_MAY_CHANGE_TEAM);
     if (!allowed) return Refuse(slot, "SIDE_DEALT");
-    if (slot->sideSwitchTime && since < period)
+    if (slot->lastSideSwitch && since < period)
         return Refuse(slot, "SIDE_TOO_SOON", static_cast<int>((period - since) / 1000) + 1);
     int from = slot->team, to = from == 2 ? 1 : 2;
     if (from != 1 && from != 2) {
-        slot->sideSwitchTime = now;
+        slot->lastSideSwitch = now;
         return;
     }
     if (!server_MayPlayFor(*slot, to)) return Refuse(slot, "SIDE_GUARDED");
     if (!IsBalanceKept(from, to)) return Refuse(slot, "SIDE_FULL");
-    slot->sideSwitchTime = now;
+    slot->lastSideSwitch = now;
     ChangeSides(slot, to);
     server_BroadcastText(server_DescribeNewSide(slot->name, to));
 }
@@ -106,11 +108,21 @@ void server_ForgetVotes(int against) {
 
 // Also who is out of the game for good: else two of the last three could throw out the third.
 static bool HasVote(const ServerPlayerSlot& slot) { return server_IsPlayerSlot(slot) && slot.HasPlayed(); }
-static int CountVoters() { return static_cast<int>(std::ranges::count_if(server_Slots(), HasVote)); }
+
+// One player may run several programs to have more votes: so all at one address have one together. Only where the
+// guests share a single address, as in one house, each has their own.
+static int CountVoters(const std::function<bool(const ServerPlayerSlot&)>& counts = HasVote) {
+    std::set<uint32_t> addresses, voters;
+    for (const ServerPlayerSlot& slot : server_Slots())
+        if (HasVote(slot) && !slot.isHostSlot) addresses.insert(server_AddressOf(slot));
+    for (const ServerPlayerSlot& slot : server_Slots())
+        if (HasVote(slot) && counts(slot))
+            voters.insert(addresses.size() > 1 ? server_AddressOf(slot) : static_cast<uint32_t>(slot.number));
+    return static_cast<int>(voters.size());
+}
 
 static int CountVotes(const ServerPlayerSlot& against) {
-    auto isAgainst = [&](const ServerPlayerSlot& slot) { return HasVote(slot) && slot.vote == against.number; };
-    return static_cast<int>(std::ranges::count_if(server_Slots(), isAgainst));
+    return CountVoters([&](const ServerPlayerSlot& slot) { return slot.vote == against.number; });
 }
 
 static int VotesNeeded() {
@@ -145,7 +157,6 @@ void server_OnVote(ServerPlayerSlot* slot, const VoteRequest& vote) {
     if (!against || !against->inUse || against == slot || slot->vote == vote.slot) return;
     if (!game_Match.puntvote) return Refuse(slot, "VOTE_OFF");
     if (against->isHostSlot) return Refuse(slot, "VOTE_HOST");
-    if (against->noPunt) return Refuse(slot, "VOTE_TRUSTED");
     slot->vote = static_cast<uint8_t>(vote.slot);
     AnnounceVote(slot, *against);
     server_EvaluateVotes();

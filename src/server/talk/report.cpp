@@ -26,7 +26,7 @@ static GameOverReport::Player DescribePlayer(const ServerPlayerSlot& slot, std::
                                   .flags_saved = counter(STAT_FLAGS_SAVED),
                                   .shots_per_kill = kills ? counter(STAT_SHOTS) / kills : -1};
     for (const ScoreColumn& column : columns)
-        player.values.push_back(column.id == FIELD_SECONDS_IN_ZONE ? slot.zoneSeconds
+        player.values.push_back(column.id == FIELD_SECONDS_IN_ZONE ? slot.zoneCounters[ZONE_SECONDS]
                                                                    : stats_GetFieldValue(&slot.stats, column.id));
     return player;
 }

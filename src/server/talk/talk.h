@@ -12,7 +12,7 @@ struct ServerPlayerSlot;
 void server_OnChat(ServerPlayerSlot* slot, const TextRequest& line);
 void server_Say(std::string_view text);                  // to everybody, by whoever runs a server on which nobody plays
 bool server_IsListening(const ServerPlayerSlot& slot);   // they have entered the game, or saw it end
-bool server_MayTalk(ServerPlayerSlot* slot);             // once a second; true counts as a line
+bool server_MayTalk(ServerPlayerSlot* slot);             // a line a second; true counts as one
 
 // --- calls.cpp
 

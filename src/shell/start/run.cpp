@@ -184,7 +184,7 @@ static bool main_HostFromFile() {
     }
     bool online = cfg_Settings.networkconnecttype == NET_ONLINE;
     bool listed = !online || main_AnnounceOnline();
-    bool starts = listed && server_PlayNextMission() &&
+    bool starts = listed && server_PlayFirstMission() &&
                   (online ? net_StartOnlineHost(cfg_Settings.mpmaxplayers) : net_StartLanHost());
     if (!starts)
         menus_TellWhy(listed ? net_GetStartErrorText() : text_GetGameString("Hosting", "UNLISTED"), "HOST_FAILED");

@@ -221,7 +221,8 @@ void VexaNPEnumerator::OnReply(uint32_t from, int port, const VexaNPSessionInfo&
         session->info = info;
         session->lastSeen = now;
     } else {
-        if (sessions_.size() >= NP_SESSIONS_MOST) return;
+        auto known = static_cast<size_t>(std::ranges::count(sessions_, from, &VexaNPSession::address));
+        if (sessions_.size() >= NP_SESSIONS_MOST || known >= NP_SESSIONS_EACH) return;
         lastId_ = lastId_ == -1 ? 1 : lastId_ + 1;
         session = &sessions_.emplace_back(VexaNPSession{lastId_, from, port, info, now, now});
         if (!local && onFound) onFound(session);

@@ -6,7 +6,8 @@
 #include "vexa/np/protocol.h"
 #include <list>
 
-inline constexpr size_t NP_SESSIONS_MOST = 1024;   // kept at a time; anyone may answer
+// Kept at a time: anyone may answer, and one machine with thousands of games must leave room for the others'.
+inline constexpr size_t NP_SESSIONS_MOST = 1024, NP_SESSIONS_EACH = 100;
 
 struct VexaNPSession {
     int32_t id;

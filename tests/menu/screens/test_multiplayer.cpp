@@ -15,6 +15,7 @@
 #include "net/client/client.h"
 #include "net/client/fireteams.h"
 #include "net/session/manager.h"
+#include "net/session/session.h"
 #include "platform/desktop/input.h"
 #include "server/cycle.h"
 #include "server/slots/slots.h"
@@ -22,6 +23,8 @@
 #include "support/online/scriptedserver.h"
 #include "support/party/partyclicks.h"
 #include "support/program.h"
+#include "vexa/np/connection.h"
+#include "vexa/np/enumerator.h"
 #include <algorithm>
 #include <cstring>
 #include <gtest/gtest.h>
@@ -397,6 +400,29 @@ TEST(LanScreen, AGameIsFoundAndJoined) {
     EXPECT_FALSE(guest.Ask([] { return mnu_Menu->FindWindow({}, "JOIN_WATCH")->IsVisible(); }));
     Press(guest, "LAN_JOINGAME");
     EXPECT_TRUE(party.Until([&] { return guest.State() == "Game Loop"; })) << guest.Log();
+}
+
+TEST(LanScreen, OneMachineWithManyGamesHidesNobodys) {
+    Party party;
+    party.Host({.mission = "arena_dm.bms", .lines = "game_name \"Owls\"\n"});
+    PartyMember& guest = OpenLanScreen(&party, "Vic");
+    guest.Ask([] {
+        VexaNPEnumerator* search = net_Manager.client->enumerator;
+        search->PurgeSessions();
+        VexaNPSessionInfo info;
+        info.name = "False";
+        info.numbers[0] = SERVER_LAN | SERVER_NOT_ONLINE;
+        info.asked.tag = search->tag;
+        for (int port = 1; port <= 40; ++port) search->OnReply(ADDRESS_SELF + (1 << 24), port, info);
+    });
+    auto listsOwls = [] {
+        auto* games = mnu_Menu->Find<_ListWnd>({}, "LAN_GAME_LIST");
+        for (int i = 0; games && i < games->GetItemCount(); ++i)
+            if (games->GetItemText(i).starts_with("Owls")) return true;
+        return false;
+    };
+    EXPECT_TRUE(party.Until([&] { return guest.Ask(listsOwls); }, 5));
+    EXPECT_EQ(CountGames(guest), 32);
 }
 
 TEST(LanScreen, AGameThatHasEndedIsForgottenAndHoldsNobodyUp) {

@@ -20,7 +20,7 @@ inline VexaNPIdentity GameIdentity() {
 
 class Joiners {
 public:
-    enum Aim { SAY_HELLO, TAKE_A_SLOT };
+    enum Aim { SAY_HELLO, TAKE_A_SLOT, KEEP_A_SLOT };
     Joiners(int count, int port, uint32_t address, Aim aim) : programs_(static_cast<size_t>(count)) {
         const VexaNPIdentity identity = GameIdentity();
         for (auto& program : programs_) {
@@ -30,12 +30,12 @@ public:
             program->protocol->identity = identity;
             program->protocol->EnableMessageTables(false);
             program->protocol->clientEvents.onUnknown = [this, aim](VexaNPConnection* line, uint8_t id, auto body) {
-                if (id == HelloAcceptedMessage::ID && aim == TAKE_A_SLOT) Send(line, ReadyRequest{});
+                if (id == HelloAcceptedMessage::ID && aim != SAY_HELLO) Send(line, ReadyRequest{});
                 ByteReader in(body);
                 if (id == ProbeMessage::ID) Send(line, ProbeRequest{.value = net_ReadMessage<ProbeMessage>(&in).value});
                 if (id != OwnSlotMessage::ID) return;
                 ++slots;
-                line->Disconnect();
+                if (aim == TAKE_A_SLOT) line->Disconnect();
             };
             Join(program.get(), port);
         }
@@ -52,7 +52,7 @@ public:
         return static_cast<int>(std::ranges::count_if(programs_, [](auto& p) { return Line(p.get())->connected; }));
     }
 
-    int slots = 0;   // that they were given; they leave at once
+    int slots = 0;   // that they were given; who only takes one leaves at once
 
 private:
     static VexaNPConnection* Line(Program* program) { return program->protocol->Connections().front(); }

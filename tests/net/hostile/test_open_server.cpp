@@ -7,6 +7,7 @@
 #include "net/messages/talk.h"
 #include "net/session/joining/joininfo.h"
 #include "net/session/manager.h"
+#include "net/session/peers.h"
 #include "net/session/send.h"
 #include "server/admin/console/console.h"
 #include "support/party/relay.h"
@@ -143,6 +144,34 @@ TEST(OpenServer, WhoHoldsAPlaceAndDoesNotJoinGivesWay) {
     for (size_t guest : {1u, 2u}) EXPECT_TRUE(Plays(*party.members[guest])) << guest;
     EXPECT_EQ(slow.Connected(), 1);
     party.onTick = {};
+}
+
+// They never load the mission. Who has a slow machine has minutes to do so.
+TEST(OpenServer, AnAddressThatKeepsAllSlotsGivesWay) {
+    static constexpr int SLOTS = 8, SLOW = 2;
+    for (const char* watchers : {"0", "20"}) {
+        SCOPED_TRACE(watchers);
+        Party party;
+        PartyMember& server = party.Host(
+            {.mission = "arena_dm.bms",
+             .lines = "startdelay 0\nmpmaxplayers " + std::to_string(SLOTS) + "\nmpnumspectatorsmax " + watchers + "\n",
+             .arguments = {"/SERVEONLY"}});
+        Joiners slow(SLOW, party.port, ELSEWHERE + (1 << 24), Joiners::KEEP_A_SLOT),
+            keepers(SLOTS - SLOW, party.port, ELSEWHERE, Joiners::KEEP_A_SLOT);
+        party.onTick = [&] { slow.Tick(), keepers.Tick(); };
+        ASSERT_TRUE(party.Until([&] { return slow.slots + keepers.slots == SLOTS; }, 20));
+        PartyMember& vic = party.Join("Vic");
+        EXPECT_FALSE(party.Until([&] { return Plays(vic); }, 5)) << "they may only be slow";
+        server.Ask([] {
+            for (NetworkConnection& peer : net_Peers())
+                if (peer.slot) peer.state_since -= 61000;
+        });
+        if (vic.State() == "MainMenu") party.Join("Vic again");
+        EXPECT_TRUE(party.Until([&] { return Plays(*party.members.back()); }, 10));
+        EXPECT_EQ(slow.slots, SLOW);
+        EXPECT_EQ(slow.Connected(), SLOW);
+        party.onTick = {};
+    }
 }
 
 TEST(OpenServer, WhoComesAndGoesWithoutEndWaits) {

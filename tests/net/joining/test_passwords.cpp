@@ -66,6 +66,7 @@ TEST(Passwords, TheHostGivesEachPlayerTheirOwn) {
     PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n", .arguments = {"/SERVEONLY"}});
     uint32_t seed = host.Ask([] { return server_State.player_password_seed = 0x51AC73D; });
     std::string ofVic = server_PlayerPassword(seed, "Vic");
+    EXPECT_EQ(ofVic.size(), 8u);
     EXPECT_EQ(Join(party, "Eve", ofVic.c_str()), REFUSED);
     EXPECT_NE(Join(party, "Vic", ofVic.c_str()), REFUSED);
     host.Ask([] { server_State.player_password_seed = 0; });

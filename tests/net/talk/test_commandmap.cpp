@@ -86,7 +86,7 @@ TEST(CommandMap, WhatALeaderDoesReachesTheFireTeam) {
     // Vic is asked, and comes.
     ASSERT_NO_FATAL_FAILURE(party_Click(party, leader, "RADIO_TAB_TEAM"));
     party_Click(party, leader, "TEAMLIST", InRow(1, 35));
-    EXPECT_TRUE(party.Until([&] { return vic.HasRead("Holt wants you in their fire team."); }, 5));
+    EXPECT_TRUE(party.Until([&] { return vic.HasRead("Holt wants you in their fire team: O, TEAM, Join."); }, 5));
     ASSERT_NO_FATAL_FAILURE(party_Click(party, vic, "RADIO_TAB_TEAM"));
     party_Click(party, vic, "TEAMLIST", InRow(0, 98));
     ASSERT_TRUE(party.Until([&] { return leader.HasRead("Vic has joined your fire team."); }, 5));

@@ -13,13 +13,17 @@
 #include "net/client/fireteams.h"
 #include "net/client/players.h"
 #include "net/client/talk/calls.h"
+#include "net/messages/talk.h"
 #include "net/session/manager.h"
+#include "platform/system/timer.h"
 #include "server/life/respawn.h"
 #include "server/rules/gameover.h"
 #include "server/rules/teams.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
 #include "support/party/party.h"
+#include "support/party/relay.h"
+#include "vexa/np/connection.h"
 #include "vexa/wire/manager.h"
 #include "world/objects/dcb/pools.h"
 #include <array>
@@ -29,6 +33,8 @@ static bool IsIn(PartyMember& member) {
     return member.Ask(
         [] { return player_Local && client_State.entered && client_GetPlayer(0) && client_GetPlayer(1); });
 }
+
+static int linesTogether = 0;   // on the host
 
 static std::string SystemLine(PartyMember& member) {
     return member.Ask([] { return hud_SystemLog.lines[0].text; });
@@ -54,6 +60,32 @@ TEST_F(TalkingParty, BothReadWhatEitherSays) {
         EXPECT_EQ(static_cast<uint32_t>(reader->Ask([] { return hud_SystemLog.lines[0].colour; })), COLOUR_TEAM_1);
     host.Ask([] { inp_SendChatLine("and you"); });
     EXPECT_TRUE(party.Until([&] { return SystemLine(vic) == "Host: and you"; }, 5));
+}
+
+// Who types fast is heard a moment later, and where packets are lost the lines behind them come together.
+TEST_F(TalkingParty, NoLineIsLostWhetherTypedFastOrOnABadLine) {
+    static constexpr int LINES = 40;
+    Relay relay(party);
+    relay.loss = 5;
+    PartyMember& ann = party.Join("Ann");
+    ASSERT_TRUE(party.Until([&] { return IsIn(ann); }, 120));
+    host.Ask([] {
+        static uint32_t last = 0;   // when one came, milliseconds
+        net_Manager.protocol->hostEvents.onMessage = [](VexaNPConnection*, uint8_t id, auto) {
+            if (id != TextRequest::ID) return;
+            linesTogether += last && time_TickMs() - last < LINE_PERIOD;
+            last = time_TickMs();
+        };
+    });
+    int heard = 0;
+    for (int i = 0; i < LINES; ++i) {
+        ann.Ask([](int n) { inp_SendChatLine("Line " + std::to_string(n) + "."); }, i);
+        if (i % 4) party.Tick(TICKS_PER_SECOND + 2);   // every fourth at once with the next
+    }
+    party.Tick(15 * TICKS_PER_SECOND);
+    for (int i = 0; i < LINES; ++i) heard += host.HasRead("Ann: Line " + std::to_string(i) + ".");
+    EXPECT_EQ(heard, LINES);
+    RecordProperty("lines that came within a second of another", host.Ask([] { return linesTogether; }));
 }
 
 static void PressShiftL(Party& party, PartyMember& member) {

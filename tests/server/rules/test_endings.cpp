@@ -35,7 +35,7 @@ TEST_F(Endings, ByRuleOrByTime) {
         {"kills", GAMETYPE_DM, [] { player->stats.counters[STAT_ENEMY_KILLS] = 5; }, LONG, true, 0},
         {"time", GAMETYPE_DM, nothing, 0, true, 0},
         {"no time limit", GAMETYPE_DM, nothing, NO_TIME_LIMIT, false, 0},
-        {"the hill", GAMETYPE_KOTH, [] { player->zoneSeconds = 60; }, LONG, true, 0},
+        {"the hill", GAMETYPE_KOTH, [] { player->zoneCounters[ZONE_SECONDS] = 60; }, LONG, true, 0},
         {"captures", GAMETYPE_FM, [] { player->stats.counters[STAT_FLAGS_CAPTURED] = 3; }, LONG, true, 0},
 
         {"kills of a side", GAMETYPE_TDM, [] { Score(2, STAT_ENEMY_KILLS, 5); }, LONG, true, 2},
@@ -61,7 +61,7 @@ TEST_F(Endings, ByRuleOrByTime) {
         game_Match.max_kills = 5, game_Match.max_score = 3, game_Match.kothlimit = 1;
         server_ResetTeamRecords();
         player->stats.counters = {};
-        player->zoneSeconds = 0;
+        player->zoneCounters[ZONE_SECONDS] = 0;
         for (int team : {1, 2}) server_State.team_flags[team] = server_State.team_targets[team] = 2;
         game_Session.time_left = c.timeLeft;
         c.play();

@@ -170,7 +170,7 @@ static void hostscr_OnStartGame(MenuEvent, const WindowEvent&, int) {
     if (cfg_Settings.networkconnecttype != NET_LAN) return;
     cfg_SaveGameCfg();
     profile_Select(cfg_Settings.player_index);
-    if (server_PlayNextMission() && net_StartLanHost())
+    if (server_PlayFirstMission() && net_StartLanHost())
         mainmenu_Wish = WISH_PLAY;
     else
         postscr_Show(net_GetStartErrorText(), "HOST_FAILED");

@@ -18,6 +18,7 @@
 #include "platform/system/timer.h"
 #include "vexa/text/address.h"
 #include <algorithm>
+#include <map>
 #include <utility>
 
 static constexpr ScreenWindows LAN{"LAN_MULTI_PLAYER"};
@@ -119,6 +120,17 @@ static std::string Describe(const NetworkSession& session) {
     return FontCache_Plain(name.substr(0, LINE_MOST)) + (kind.empty() ? "" : "   <c4E565E>" + kind);
 }
 
+// The first game of each machine comes before any's second: so one that pretends to have forty hides nobody's.
+static std::vector<const NetworkSession*> ChooseGames() {
+    std::vector<const NetworkSession*> games = net_Sessions();
+    std::map<uint32_t, int> counts;   // by address
+    std::map<const NetworkSession*, int> turns;
+    for (const NetworkSession* game : games) turns[game] = counts[game->address]++;
+    std::ranges::stable_sort(games, {}, [&turns](const NetworkSession* game) { return turns[game]; });
+    games.resize(std::min(games.size(), GAMES_MOST));
+    return games;
+}
+
 static void EndSearch() {
     if (std::exchange(search.runs, false)) net_StopLanSearch();
 }
@@ -130,10 +142,9 @@ void lanscr_Tick() {
     if (!mnu_Menu->IsActiveScreen(LAN.screen) && time_TickMs() - search.start > SEARCH_MS) return EndSearch();
     net_RefreshLanSearch();
     std::vector<FoundGame> games;
-    for (const NetworkSession* session : net_Sessions())
-        if (games.size() < GAMES_MOST)
-            games.push_back(
-                {VexaNet::AddrPortToText(session->address, session->port), Describe(*session), net_FlagsOf(*session)});
+    for (const NetworkSession* session : ChooseGames())
+        games.push_back(
+            {VexaNet::AddrPortToText(session->address, session->port), Describe(*session), net_FlagsOf(*session)});
     if (games != search.found) ListGames(std::move(games));
     ShowProgress();
 }

@@ -222,7 +222,7 @@ static int PlacesToOffer() {
 
 static void StartLinkGame(bool hosts) {
     online.step = ONLINE_ASKS_GATEWAY;   // when the player comes back
-    if (hosts && !(server_PlayNextMission() && net_StartOnlineHost(PlacesToOffer())))
+    if (hosts && !(server_PlayFirstMission() && net_StartOnlineHost(PlacesToOffer())))
         return postscr_Show(net_GetStartErrorText(), "HOST_FAILED");
     mainmenu_Wish = hosts ? WISH_PLAY : WISH_JOIN;
 }

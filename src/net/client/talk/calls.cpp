@@ -10,6 +10,7 @@
 #include "net/client/handlers/handlers.h"
 #include "net/client/players.h"
 #include "net/session/send.h"
+#include "platform/system/timer.h"
 #include "render/faces/faces.h"
 #include "world/models/animmap.h"
 #include "world/objects/dcb/pools.h"
@@ -20,6 +21,21 @@ static constexpr int RIDE_CODE = 6, RIDE_SECONDS = 30;
 static constexpr int FIRST_GESTURE = 115;   // the animation state of emote 1
 
 // --- Sending
+
+// The server drops what comes faster.
+void client_SayNext() {
+    std::vector<ClientLine>& unsaid = client_State.unsaid;
+    uint32_t now = std::max(time_TickMs(), 1u);
+    if (unsaid.empty() || (client_State.said_at && now - client_State.said_at < LINE_PERIOD)) return;
+    client_State.said_at = now;
+    net_SendToServer(TextRequest{unsaid.front().channel, unsaid.front().text});
+    unsaid.erase(unsaid.begin());
+}
+
+void client_Say(int channel, std::string_view text) {
+    client_State.unsaid.push_back({channel, std::string(text.substr(0, LINE_MOST))});
+    client_SayNext();
+}
 
 void client_SendRadio(int code) { net_SendToServer(RadioRequest{{code}}); }
 void client_SendEmote(int code) { net_SendToServer(EmoteRequest{{code}}); }

@@ -31,7 +31,6 @@
 ClientConsole client_Console;
 
 static constexpr size_t COMMAND_WORDS = 16, SENT_LINES = 4;
-static constexpr uint32_t LINE_PERIOD = 1000;   // milliseconds
 
 static struct {
     CommandWordMessage words[COMMAND_WORDS];   // length 0: free

@@ -117,6 +117,14 @@ static std::vector<NetworkConnection*> InOrderOfPlaces() {
     return queued;
 }
 
+// One at a time.
+static void MakeRoomFor(const NetworkConnection& newcomer) {
+    if (std::ranges::any_of(net_Peers(), [](const auto& peer) { return peer.slot && net_IsPeerClosing(&peer); }))
+        return;
+    if (NetworkConnection* blocker = net_FindWhoBlocks(newcomer.address))
+        net_DisconnectPeer(blocker, WHY_FULL, PUNT_BANNED, "");
+}
+
 void net_AdmitQueuedPeers() {
     static constexpr uint32_t POSITION_PERIOD = 900;   // milliseconds; less than a second of the game, which is 992
     for (auto& [address, seconds] : comers) --seconds;
@@ -128,6 +136,7 @@ void net_AdmitQueuedPeers() {
             comers[peer->address] += SECONDS_EACH;
             continue;
         }
+        if (!room) MakeRoomFor(*peer);
         uint32_t now = time_TickMs();
         if (peer->queue_message_time && now - peer->queue_message_time <= POSITION_PERIOD) continue;
         net_SendQueuePosition(peer);

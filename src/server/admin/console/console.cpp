@@ -27,8 +27,10 @@ static constexpr size_t HEADER = 8, FRAME_MOST = 1024;   // of a client's
 static constexpr size_t KEY_LENGTH = 32;
 static constexpr size_t FIELD = 32, LOGIN_MOST = 2 * FIELD + 1;   // name and password
 static constexpr size_t UNSENT_MOST = 256 * 1024;
-static constexpr size_t CONNECTIONS_MOST = 32;
-static constexpr int BACKLOG = 5;
+// Whoever connects keeps their place for a tick at least, in which their program can answer: so there are more places
+// than are given in one.
+static constexpr size_t CONNECTIONS_MOST = 64;
+static constexpr int ACCEPTED_MOST = 32, BACKLOG = 128;
 
 // --- Life
 
@@ -52,6 +54,7 @@ int AdminConsole::Listen(int port) {
     }
     listener_ = result;
     file_Replace("admin_log.txt", std::string_view());
+    visited_ = {};
     log_.Enable(true);
     server_LogEvent(text_Format("The administration console listens on TCP port %d", port));
     return 0;
@@ -99,6 +102,14 @@ static void SendText(AdminConnection* connection, const std::string& text) {
     Send(connection, {text.c_str(), text.size() + 1});
 }
 
+static void Flush(AdminConnection* connection) {
+    std::string& unsent = connection->unsent;
+    if (unsent.empty()) return;
+    int sent = tcp_Send(connection->socket, unsent.data(), static_cast<int>(unsent.size()));
+    if (sent > 0) unsent.erase(0, static_cast<size_t>(sent));
+    if (sent == SOCKET_FAILED || unsent.size() > UNSENT_MOST) socket_Close(&connection->socket);
+}
+
 static std::string MakeKey() {
     uint8_t random[KEY_LENGTH];
     machine_RandomBytes(random, sizeof random);
@@ -108,32 +119,42 @@ static std::string MakeKey() {
     return key;
 }
 
-// Whoever only holds a place open gives way. An operator who is logged in keeps theirs.
+// Whoever only holds a place open gives way: the oldest from the address with most of them. So a flood of connections
+// throws out its own. An operator who is logged in keeps their place.
 bool AdminConsole::MakeRoom() {
     if (connections_.size() < CONNECTIONS_MOST) return true;
-    auto oldest = std::ranges::find_if(connections_, [](const auto& c) { return !c.logged_in || c.closing; });
-    if (oldest == connections_.end()) return false;
+    auto onlyHolds = [](const AdminConnection& c) { return !c.logged_in || c.closing; };
+    auto countOthers = [&](const AdminConnection& c) {
+        auto isOther = [&](const AdminConnection& other) { return other.address == c.address && onlyHolds(other); };
+        return onlyHolds(c) ? std::ranges::count_if(connections_, isOther) : 0;
+    };
+    auto oldest = std::ranges::max_element(connections_, {}, countOthers);
+    if (!onlyHolds(*oldest)) return false;
     socket_Close(&oldest->socket);
     connections_.erase(oldest);
     return true;
 }
 
-void AdminConsole::Accept() {
+// False: nobody waits.
+bool AdminConsole::Accept() {
     uint32_t address = 0;
     int port = 0;
     int socket = tcp_Accept(listener_, &address, &port);
-    if (socket < 0) return;
-    if (!accounts_.MayConnect(address)) {
-        LogVisit("blocked - invalid IP", address);
-        return socket_Close(&socket);
+    if (socket < 0) return false;
+    bool mayConnect = accounts_.MayConnect(address);
+    if (!mayConnect) LogVisit("blocked - invalid IP", address);
+    if (!mayConnect || !MakeRoom()) {
+        socket_Close(&socket);
+        return true;
     }
-    if (!MakeRoom()) return socket_Close(&socket);
     LogVisit("accepted", address);
     AdminConnection& connection = connections_.emplace_back();
     connection.socket = socket;
     connection.address = address;
     connection.key = MakeKey();
     SendText(&connection, connection.key);
+    Flush(&connection);
+    return true;
 }
 
 static void Receive(AdminConnection* connection) {
@@ -144,14 +165,6 @@ static void Receive(AdminConnection* connection) {
     if (got > 0) connection->received.append(buffer, static_cast<size_t>(got));
     if (got == SOCKET_ENDED) connection->ended = true;
     if (got == SOCKET_FAILED) socket_Close(&connection->socket);
-}
-
-static void Flush(AdminConnection* connection) {
-    std::string& unsent = connection->unsent;
-    if (unsent.empty()) return;
-    int sent = tcp_Send(connection->socket, unsent.data(), static_cast<int>(unsent.size()));
-    if (sent > 0) unsent.erase(0, static_cast<size_t>(sent));
-    if (sent == SOCKET_FAILED || unsent.size() > UNSENT_MOST) socket_Close(&connection->socket);
 }
 
 static uint32_t FrameLength(std::string_view received) {
@@ -175,9 +188,9 @@ void AdminConsole::Serve(AdminConnection* connection) {
 
 void AdminConsole::Poll() {
     if (listener_ < 0) return;
-    Accept();
     for (AdminConnection& connection : connections_) Serve(&connection);
     std::erase_if(connections_, [](const AdminConnection& c) { return c.socket < 0; });
+    for (int i = 0; i < ACCEPTED_MOST && Accept(); ++i) continue;
 }
 
 // --- Frames

@@ -47,7 +47,7 @@ public:
     int Port() const;   // 0: it does not listen
 
 private:
-    void Accept();
+    bool Accept();
     bool MakeRoom();
     void Serve(AdminConnection* connection);
     void ProcessFrame(AdminConnection* connection);

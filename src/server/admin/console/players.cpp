@@ -38,7 +38,7 @@ static void Kill(ServerPlayerSlot* slot) { admin_KillPlayer(slot->player); }
 static void ZeroScore(ServerPlayerSlot* slot) {
     stats_Free(&slot->stats);
     stats_Init(&slot->stats);
-    slot->zoneSeconds = 0;   // what counts on a hill
+    slot->zoneCounters[ZONE_SECONDS] = 0;   // what counts on a hill
 }
 
 static void Nothing(ServerPlayerSlot*) {}
@@ -51,7 +51,6 @@ static AdminReplies Ban(ServerPlayerSlot* slot, const char* reason) {
     if (account.empty()) return {"ERROR - " + who + " doesn't have a PCID."};
     if (!banlist_Add(account, slot->name)) return {"ERROR - " + who + " cannot be banned here."};
     banlist_Save();
-    slot->noPunt = false;
     server_PuntSlot(slot, PUNT_BANNED, "", reason);
     return {"OK - Banned " + who + "."};
 }
@@ -97,7 +96,6 @@ static AdminReplies ForAll(const std::string& command) {
 static AdminReplies ForOne(const std::string& command, ServerPlayerSlot* slot) {
     if (name_Same(command, "PUNT")) {
         if (slot->isHostSlot) return {"ERROR - Cannot punt Host."};
-        if (slot->noPunt) return {"ERROR - Player is trusted."};
         server_PuntSlot(slot, PUNT_BANNED, "", "AdminPunt");
         return {"OK - Player punted."};
     }

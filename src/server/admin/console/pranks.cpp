@@ -27,7 +27,7 @@ static uint16_t FindLook(int side) {
 static void ExchangeLooks(ServerPlayerSlot* slot) {
     int team = slot->player->team;
     int side = team == 1 ? 0 : 1;
-    slot->sideSkins[side] = FindLook(side);
+    slot->skin[SKIN_SIDE_A + side] = FindLook(side);
     slot->player->team = 0;
     server_SetPlayerTeam(slot->player, team);
 }
