@@ -66,8 +66,9 @@ TEST(Epilog, NamesTheResultOfTheMissionAfterALoadToo) {
 // "tarn1" ends by day, for which the game has a picture of its own.
 TEST(Epilog, AnExpansionsOwnPictureIsSeenByDayToo) {
     PlayedGame game("tarn1.bms", 0, 0);
-    game.Play(10);
     for (std::string picture : {"fq_EpilD.tga", "fq_Epil.tga"}) {
+        game.Restart();
+        game.Play(10);
         if (picture == "fq_Epil.tga") {
             file_Replace("own.pff", pff_Build({{picture, {1}}}));
             ASSERT_TRUE(pff_OpenCurrent("own.pff"));

@@ -2,7 +2,9 @@
 #include "audio/game/sound.h"
 #include "combat/rules/score/gameinfo.h"
 #include "core/bytes/bytes.h"
+#include "core/files/files.h"
 #include "core/text/ascii.h"
+#include "core/text/textres.h"
 #include "game/settings/profile.h"
 #include "game/text/messages.h"
 #include "hud/debug/dbginfo.h"
@@ -351,7 +353,12 @@ TEST_F(HudRules, ResultsAndServerPagesHaveEveryText) {
     {
         StagedNetworkGame network(GAMETYPE_DM);
         client_State.game_over.results[0] = 6;
-        EXPECT_TRUE(Results().starts_with("300 \\<B>Ann wins|")) << Results();   // a tag of the text's own would count
+        file_Replace("own.bin", txt_Build({{"Overlays", "STROVER_PLAYERWIN", "<cFF4040>%s wins"}}));
+        DiskFirst beside;
+        ASSERT_TRUE(txt_LoadOverride("own.bin"));   // as an expansion's
+        EXPECT_TRUE(Results().starts_with("300 <cFF4040>\\<B>Ann wins|")) << Results();
+        txt_LoadOverride(nullptr);
+        std::filesystem::remove("own.bin");
     }
 
     client_State.game_over = {};   // the operator has ended it
