@@ -117,6 +117,43 @@ TEST_F(ArmsTogether, PelletsFlyAlikeOnAllMachines) {
     }
 }
 
+TEST_F(ArmsTogether, AGuestsOldestMineGivesWayForBoth) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    Put(guests, hosts, 30);
+    party.Tick(40);
+    auto throwOne = [&] {
+        host->Ask(
+            [](DcbHandle who) {
+                DCB* owner = dcb_FromHandle(who);
+                FixedPose muzzle{owner->pose.position + FixedVec{0, 0, FIXED_ONE}};
+                rounds_Fire({.muzzle = &muzzle, .owner = owner, .ammo = ammo_FindByName("claymore"), .exact = true});
+            },
+            guests);
+    };
+    auto list = [](PartyMember& member) {
+        return member.Ask([] {
+            std::string mines;
+            for (const VehicleDcb& object : dcb_Moving())
+                if (object.item && object.item->class_tag == std::string("clym"))
+                    mines += std::to_string(dcb_HandleOf(&object)) + " ";
+            return mines;
+        });
+    };
+    throwOne();
+    party.Tick(150);
+    std::string first = list(*host);
+    ASSERT_NE(first, "");
+    for (int i = 0; i < 20; ++i) {
+        throwOne();
+        party.Tick(5);
+    }
+    party.Tick(150);
+    std::string mines = list(*host);
+    EXPECT_EQ(std::ranges::count(mines, ' '), 20);
+    EXPECT_EQ(mines.find(first), mines.npos);
+    EXPECT_EQ(list(*guest), mines);
+}
+
 TEST_F(ArmsTogether, AGuestSeesWhereTheirClaymoreHits) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     Put(guests, hosts, 30);
