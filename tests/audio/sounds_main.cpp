@@ -212,8 +212,8 @@ static const struct {
     {"match",
      [](Stage& s) {
          return OneAfterAnother(s,
-                                {"PSP_WIN", "PSP_LOST", "FLAG_WIN_P", "FLAG_WIN_OT", "TARGET_WIN", "TARGET_LOST",
-                                 "MATCH_WON", "MATCH_LOST", "MATCH_DRAWN"},
+                                {"PSP_WIN", "PSP_LOST", "FLAG_DO_P", "FLAG_DO_OT", "FLAG_WIN_P", "FLAG_WIN_OT",
+                                 "TARGET_WIN", "TARGET_LOST", "MATCH_WON", "MATCH_LOST", "MATCH_DRAWN"},
                                 2);
      }},
     {"menu",

@@ -201,7 +201,3 @@ void player_EyeOrigin(const DCB* object, FixedPose* out) {
     *out = object->pose;
     if (const PersonDcb* person = dcb_AsPerson(object)) out->position = out->position + person->eye_offset;
 }
-
-void player_RunAction(DCB* object, WeaponSlot* slot, ActionDef* action) {
-    (action->function && slot ? action->function : act_RunDefault)(action, slot, object);
-}

@@ -1,6 +1,7 @@
 #include "hud/overlays/tips.h"
 #include "combat/player/player.h"
 #include "game/actions/actions.h"
+#include "game/game.h"
 #include "game/settings/profile.h"
 #include "game/settings/settings.h"
 #include "game/text/gametext.h"
@@ -49,7 +50,8 @@ void mrclippy_Reset(bool clearCounters) {
 
 // They need the picture for themselves.
 static bool IsPlayerBusy() {
-    return player_State.zoomed || player_State.zoom_pending || box.fight > 0 || hud_MapCoversView();
+    return player_State.zoomed || player_State.zoom_pending || box.fight > 0 || hud_MapCoversView() ||
+           game_Session.kill_list;
 }
 
 static void CountAsSeen(int tip) {

@@ -9,6 +9,7 @@
 #include "combat/rounds/explosions.h"
 #include "combat/weapons/slots/guns.h"
 #include "combat/weapons/slots/rounds.h"
+#include "combat/weapons/states/actions.h"
 #include "combat/weapons/states/states.h"
 #include "core/text/format.h"
 #include "core/text/textres.h"
@@ -333,4 +334,8 @@ bool player_HandleWeaponCommand(int command, int value, int b, int negate) {
         return HandleHidden(command);
     }
     return true;
+}
+
+void player_RunAction(DCB* object, WeaponSlot* slot, ActionDef* action) {
+    (action->function && slot ? action->function : act_RunDefault)(action, slot, object);
 }

@@ -1,6 +1,7 @@
 // The kill list: who plays, for which side, and with which score. It reads the client's scoreboard.
 #include "combat/player/player.h"
 #include "core/text/format.h"
+#include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "game/role.h"
@@ -10,6 +11,8 @@
 #include "hud/overlays/neticons.h"
 #include "hud/overlays/overlays.h"
 #include "hud/overlays/panels/panels.h"
+#include "hud/subject.h"
+#include "input/input.h"
 #include "net/client/players.h"
 #include "net/client/talk/console.h"
 #include "world/objects/dcb/pools.h"
@@ -161,6 +164,9 @@ static int DrawRows(int top) {
 
 void overlay_DrawKillList() {
     text_DrawStdBox({20, 78, 1004, 628}, hud_Text("STROVER_KILLLIST", "!Kill List"));
+    if (hud_IsSpectating())   // it came by itself
+        hud_DrawText({MIDDLE, 600}, txt_Fill(hud_Text("STROVER_CLOSELIST"), {inp_FormatBinding(ACTION_KILL_LIST)}),
+                     text_Fonts.bold, COLOUR_YELLOW, ALIGN_CENTRED);
     if (DrawRows(DrawHeader() + 20) < 2) return;
     hud_DrawText({MIDDLE, 510}, text_GetKeyHelpString("Text", "CHANGE_SCREEN", "!PgUp and PgDn to change pages"),
                  text_Fonts.bold, COLOUR_YELLOW, ALIGN_CENTRED);
