@@ -62,8 +62,7 @@ struct NetworkConnection {
 std::list<NetworkConnection>& net_Peers();                            // in the order in which they came
 NetworkConnection* net_GetPeer(const VexaNPConnection* connection);   // null: no peer of this host
 int net_CountPeers(JoinGroup group);
-NetworkConnection*
-net_FindWhoBlocks(uint32_t newcomer);   // a slot that somebody at that address would like; null: none
+NetworkConnection* net_FindWhoBlocks(uint32_t newcomer);   // the server to a newcomer from that address; null: nobody
 
 // All of these accept null.
 void net_SetPeerState(NetworkConnection* peer, JoinState state);

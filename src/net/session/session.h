@@ -47,8 +47,7 @@ uint32_t net_ComputeServerFlags();   // 0 outside network games
 bool net_HasSidePasswords();
 std::string net_GetSidePassword(int team);   // "": it needs none, or the protocol has asked for the game's
 
-std::string
-net_GetTicketPrefix();   // of the names in players' cookies, see codecs/tickets.h; "": the game is not online
+std::string net_GetTicketPrefix();   // of the names in players' cookies (codecs/tickets.h); "": not online
 
 bool net_IsClientConnected();
 int net_GetConnectionId();       // of this program's client; 0 without a connection

@@ -122,7 +122,7 @@ struct ServerPlayerSlot {
     bool isSpectator = false;
     bool spectatorView = false;   // they watch, and cannot be seen
     uint8_t rememberedTeam = 0;   // for which a spectator plays the next mission; 0: they go on watching
-    bool noPunt = false;          // whom the host trusts: never sent away, and hears both sides
+    bool noPunt = false;          // never sent away, and hears both sides. Nothing sets it
     bool checksExempt = false;    // for tests, whose frames go by much faster than a client can answer
 
     // --- in the player list
@@ -154,9 +154,9 @@ struct ServerPlayerSlot {
     uint8_t hurtBy = NO_SLOT;   // the player who did it last
     uint32_t hurtByTime = 0;    // likewise
     bool hurtInThisLife = false;
-    std::map<uint32_t, int> comradesKilled;   // by their address; see server_CountComradeKilled
-    int excusedKills = 0;
-    StatsTimes slotStats[2];   // SlotRecord; for the reports
+    std::map<uint32_t, int> comradesKilled;   // by their address: server_CountComradeKilled
+    int excusedKills = 0;                     // of them, those that do not count
+    StatsTimes slotStats[2];                  // SlotRecord; for the reports
 
     // --- life
     SlotWaits waits;

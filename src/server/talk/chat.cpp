@@ -32,7 +32,7 @@ bool server_MayTalk(ServerPlayerSlot* slot) {
     return true;
 }
 
-// Also those who watch, and whom the host trusts.
+// Also those who watch, and who is never sent away.
 static bool HearsTeam(const ServerPlayerSlot& slot, int team) {
     return slot.team == team || slot.isSpectator || slot.noPunt;
 }
