@@ -264,13 +264,14 @@ TEST_F(SaveSlots, DialoguesAreRemembered) {
         EXPECT_EQ(dlgmgr_GetHistory(), history);
         EXPECT_TRUE(dlgmgr_HasFinished(1) && dlgmgr_HasFinished(3));
     };
-    const char* const LINES[] = {"Heron, this is Lark. Good morning.", "Right behind you.", "That was the gate."};
+    const char* const LINES[] = {"Right behind you.", "That was the gate."};
     auto hears = [&](std::string_view line) {
         auto has = [&](const MessageLine& shown) { return shown.text.find(line) != std::string::npos; };
         return std::ranges::any_of(hud_ChatLog.lines, has) || std::ranges::any_of(hud_SystemLog.lines, has);
     };
     load(save_BuildGame("", 2));
     for (const char* line : LINES) EXPECT_TRUE(hears(line)) << line;
+    EXPECT_FALSE(hears("Heron, this is Lark. Good morning.")) << "she had begun with it";
     load(save_BuildGame("", 2));
     for (const char* line : LINES) EXPECT_FALSE(hears(line)) << line;
 }

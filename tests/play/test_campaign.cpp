@@ -1,6 +1,8 @@
 // The missions of the campaign, played to their ends.
 #include "combat/player/aim/goals.h"
+#include "core/input/keyboard.h"
 #include "core/log/log.h"
+#include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/state.h"
 #include "input/recording.h"
@@ -455,8 +457,11 @@ TEST(CampaignTank, TellsWhoSitsInItThatItBurns) {
     walker.invincible = true;
     walker.Run({{.deed = Deed::WAIT, .message = "Our captain does not like that battery"},
                 {.deed = Deed::BOARD, .number = 1300, .seat = 1}});
+    constexpr int HIT = 1250;
     DCB* tank = obj_FindBySsn(POOL_MOVING, 1300);
-    tank->health = static_cast<int16_t>(tank->item->criticalhp);
+    tank->health = static_cast<int16_t>(tank->item->hp - 3 * HIT);
+    walker.Run({{.deed = Deed::WAIT, .message = "One more hit, and the tank burns!", .seconds = 3}});
+    tank->health -= HIT;
     walker.Run({{.deed = Deed::WAIT, .message = "The tank is burning!", .seconds = 3}, {.deed = Deed::LEAVE}});
     EXPECT_EQ(walker.walk.failed, "");
     walker.Idle(12);
@@ -564,6 +569,10 @@ TEST(CampaignRecording, EndsOnTheSameTick) {
     game.EndTruce();
     std::filesystem::remove("fqrc000.rcf");
     rec_StartRecording();
+    game.Press(ACTION_SAVE);
+    game.Play(50);   // the world stands still while they are asked, and has to in the playback
+    for (bool down : {true, false}) key_OnKey({.code = KEY_ESCAPE, .down = down});
+    game.Play(1);
     Walker walker(&game);
     walker.invincible = true;
     EXPECT_EQ(walker.Run(FIRST_LIGHT).failed, "");

@@ -33,6 +33,7 @@ TEST(DISABLED_Newcomer, WinsSomeOfTheTries) {
         if (i > first) game.Restart();
         Newcomer newcomer(&game, static_cast<unsigned>(i),
                           orders == ORDERS.end() ? std::vector<WalkStep>{} : orders->second);
+        if (mission == "tarn5.bms") newcomer.without_vehicle = IRON_BATTERY_ON_FOOT;
         NewcomerTry t = newcomer.Play(/*minutes=*/20);
         won += t.won;
         all.stopped_by_player += t.stopped_by_player;

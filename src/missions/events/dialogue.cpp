@@ -249,9 +249,6 @@ const std::vector<std::string>& dlgmgr_GetHistory() { return manager.history; }
 std::vector<DialogueRest> dlgmgr_GetRest() {
     std::vector<DialogueRest> rest;
     for (const Waiting& waiting : manager.queue) rest.push_back({waiting.dialogue->name, waiting.next});
-    // Only the last one that has begun can be speaking.
-    auto begun = std::ranges::find_if(rest.rbegin(), rest.rend(), &DialogueRest::line);
-    if (manager.line_ticks && begun != rest.rend()) --begun->line;
     return rest;
 }
 

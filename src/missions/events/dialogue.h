@@ -30,8 +30,8 @@ bool dlgmgr_HasFinished(int number);             // has been queued, and is no l
 void dlgmgr_PlayLineFor(int voice, std::string_view name, int line);
 void dlgmgr_StopCurrent(bool fade);   // fade: one step softer at each call, until it is silent
 
-// For saved games: the names of all that were queued, and what of them is still to be said. A line that is being spoken
-// begins anew.
+// For saved games: the names of all that were queued, and what of them is still to be said. A line that has begun
+// counts as said, or who saves often would hear it again and again.
 struct DialogueRest {
     std::string name;
     size_t line = 0;   // the first that is left

@@ -160,6 +160,8 @@ inline const std::vector<WalkStep> IRON_BRIDGE_BLOWN = {
     {.deed = Deed::DRIVE, .x = 60, .y = -385},
     {.deed = Deed::DRIVE, .number = 12, .x = 48, .y = -374},
     {.deed = Deed::LEAVE},
+};
+inline const std::vector<WalkStep> IRON_BATTERY_ON_FOOT = {
     {.deed = Deed::TAKE, .number = 3},
     {.deed = Deed::SHOOT, .number = 60},
     {.deed = Deed::SHOOT, .number = 61},
@@ -189,7 +191,7 @@ inline std::vector<WalkStep> operator+(std::vector<WalkStep> way, const std::vec
     return way;
 }
 inline const std::vector<WalkStep> IRON = IRON_TO_THE_BRIDGE + IRON_BRIDGE_HELD;
-inline const std::vector<WalkStep> IRON_BY_WATER = IRON_TO_THE_BRIDGE + IRON_BRIDGE_BLOWN;
+inline const std::vector<WalkStep> IRON_BY_WATER = IRON_TO_THE_BRIDGE + IRON_BRIDGE_BLOWN + IRON_BATTERY_ON_FOOT;
 inline const std::vector<WalkStep> LAST_LIGHT = {
     {.deed = Deed::WAIT, .message = "Hold the harbour"},
     {.deed = Deed::WAIT, .message = "They are ashore,", .seconds = 120},

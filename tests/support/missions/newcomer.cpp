@@ -252,8 +252,11 @@ void Newcomer::FollowOrders() {
         feet_.Act({.deed = Deed::GO, .x = math_ToFloat(place.x), .y = math_ToFloat(place.y)});
         return;
     }
-    // A fight may have led them on, past a corner of the way.
-    if (step.deed == Deed::GO && order_ + 1 < orders_.size() && orders_[order_ + 1].deed == Deed::GO) {
+    // A fight may have led them on, past a corner of the way. But who fetches something has to walk over it.
+    auto follows = [this](size_t later, Deed deed) {
+        return order_ + later < orders_.size() && orders_[order_ + later].deed == deed;
+    };
+    if (step.deed == Deed::GO && follows(1, Deed::GO) && !follows(2, Deed::TAKE)) {
         auto distanceTo = [](const WalkStep& s) {
             FixedVec at = player_Local->pose.position;
             return math_Length2D(math_ToFixed(s.x) - at.x, math_ToFixed(s.y) - at.y);
@@ -301,6 +304,28 @@ bool Newcomer::Ride() {
     return vehicle;
 }
 
+// Who reads that their vehicle will burst gets out, and runs.
+bool Newcomer::Escape() {
+    constexpr int READING = 5 * SECOND / 2, RUNS = 6 * SECOND;   // ten words
+    const std::vector<std::string>& messages = feet_.walk.messages;
+    for (; read_ < messages.size(); ++read_)
+        if (!escapesAt_ && messages[read_].find("F gets you out") != std::string::npos) escapesAt_ = tick_ + READING;
+    if (!escapesAt_ || tick_ < escapesAt_) return false;
+    if (player_Local->mounted_on) {
+        feet_.Act({.deed = Deed::LEAVE});
+        hurtFrom_ = player_Local->pose.position;
+        escapesAt_ = tick_;
+        orders_ = without_vehicle;
+        order_ = 0;
+        return true;
+    }
+    if (tick_ > escapesAt_ + RUNS) return false;
+    FixedVec here = player_Local->pose.position;
+    Aim(here + (here - hurtFrom_), 1);
+    Hold(ACTION_FORWARD);
+    return true;
+}
+
 void Newcomer::CountPeople() {
     for (const PersonDcb& person : dcb_People()) {
         bool dead = person.flags & DCB_DEAD;
@@ -325,7 +350,8 @@ NewcomerTry Newcomer::Play(int minutes) {
         OnPain();
         const PersonDcb* enemy = player_Local->mounted_on ? nullptr : ChooseEnemy();
         if (enemy && noRounds_ && FindSupplies()) enemy = nullptr;
-        if (enemy) {
+        if (Escape()) {
+        } else if (enemy) {
             turnAt_ = 0;
             quietSince_ = tick_;
             Fight(*enemy);

@@ -24,6 +24,7 @@ class Newcomer {
 public:
     Newcomer(PlayedGame* game, unsigned seed, std::vector<WalkStep> orders = {});
     NewcomerTry Play(int minutes);
+    std::vector<WalkStep> without_vehicle;   // their orders once it has burst
 
 private:
     struct Seen {
@@ -38,7 +39,8 @@ private:
     const WalkStep* FindNextTarget();
     void ShootFromSeat();
     void CountPeople();
-    bool Ride();   // false: on foot, and stays so
+    bool Ride();     // false: on foot, and stays so
+    bool Escape();   // true: has been told to get out, and does
     const DCB* FindSupplies();
     void OnPain();
     void Aim(FixedVec point, float error);
@@ -56,7 +58,9 @@ private:
     const PersonDcb* enemy_ = nullptr;
     int reaction_, health_ = 0, tick_ = 0;
     int aimUntil_ = 0, burstUntil_ = 0, pauseUntil_ = 0, turnAt_ = 0, quietSince_ = 0, begun_ = 0, empty_ = 0,
-        strafe_ = 0, moved_ = 0, sought_ = 0, farFight_ = 0, goesOnUntil_ = 0, shotAt_ = 0, readyAt_ = 0;
+        strafe_ = 0, moved_ = 0, sought_ = 0, farFight_ = 0, goesOnUntil_ = 0, shotAt_ = 0, readyAt_ = 0,
+        escapesAt_ = 0;
+    size_t read_ = 0;   // of the messages
     bool usesScope_, kneels_ = false, fires_ = false, noRounds_ = false;
     float errorYaw_ = 0, errorPitch_ = 0;
     FixedVec hurtFrom_, lastSeen_, stood_;
