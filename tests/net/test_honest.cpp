@@ -1,11 +1,10 @@
 // Twelve who only play, for ten minutes on lines that lose a tenth: they run, jump, fall, drive, ride on roofs, are
-// blown about, die, come back, and for four seconds of each minute none of their lines works. The server must believe
-// all their moves:
+// blown about, die, come back, and for four seconds of each minute, once for twenty, none of their lines works. The
+// server must believe all their moves:
 //
 //     TARNWATCH_LONG=1 ./check quick net 'Honest.*'
 //
 // build/play/run/net.0/log.txt then has a row for each minute. A larger value plays that many seconds.
-
 #include "combat/weapons/ammo/ammodef.h"
 #include "core/math/random.h"
 #include "game/actions/actions.h"
@@ -147,7 +146,7 @@ TEST(Honest, NobodyWhoPlaysIsRefused) {
     std::puts("second  counted  missing  seated  riding  dead");
     Shots sum;
     for (int second = 1; second <= seconds && !HasFailure(); ++second) {
-        relay.loss = second % 60 < 4 ? 100 : 10;
+        relay.loss = second % 60 < (second / 60 == 5 ? 20 : 4) ? 100 : 10;
         for (PartyMember* player : players) {
             player->Wander();
             player->Ask(PLAY);
