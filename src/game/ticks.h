@@ -7,6 +7,7 @@
 // A tick lasts 16 ms, so 62.5 pass in a real second. Files, rules and clocks count a second as 62 whole ticks.
 inline constexpr int TICKS_PER_SECOND = 62;
 inline constexpr int TICKS_PER_MINUTE = 60 * TICKS_PER_SECOND;
+inline constexpr int MS_PER_TICK = 16;
 inline constexpr double TICKS_PER_REAL_SECOND = 62.5;
 inline constexpr Angle DEGREE_PER_SECOND = ANGLE_DEGREE / TICKS_PER_SECOND;   // a tick
 

@@ -51,6 +51,7 @@ void server_OnLoadPoint(ServerPlayerSlot* slot, const LoadPointRequest&) { net_S
 // --- Their body and their weapons
 
 void server_OnPlayerState(ServerPlayerSlot* slot, const PlayerStateRequest& request) {
+    pace_Take(&slot->fireClock.pace, /*cost=*/0);   // who is heard of has no shots on their way from before
     net_DecodeObjectState(slot->player, request.record);
 }
 

@@ -91,12 +91,14 @@ TEST(Bay, AGuestChoosesALorryInTheArenasOwn) {
     PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n"});
     PartyMember& guest = party.Join("Vic", {.width = 640, .height = 480});   // menus need a window
     ASSERT_TRUE(party.Until([&] { return IsPlaying(guest); }, 120));
-    guest.Ask([] {
-        for (const DCB& object : dcb_Static())
-            if (object.item && object.item->attrib2 & ITEM2_VEHICLE_BAY)
-                player_Local->pose.position = object.pose.position + FixedVec{0, 0, FIXED_ONE};
-        sim_ResetMotionState(player_Local);
-    });
+    DcbHandle vic = HandleOf(guest);
+    host.Ask(
+        [](DcbHandle who) {
+            for (const DCB& object : dcb_Static())
+                if (object.item && object.item->attrib2 & ITEM2_VEHICLE_BAY)
+                    return PutAt(who, object.pose.position + FixedVec{0, 0, FIXED_ONE});
+        },
+        vic);
     party.Tick(62);
     guest.Press(ACTION_USE);
     auto offers = [&] {
@@ -118,7 +120,6 @@ TEST(Bay, AGuestChoosesALorryInTheArenasOwn) {
     guest.Ask([] {
         for (bool down : {true, false}) key_OnKey({.code = KEY_ENTER, .down = down});
     });
-    DcbHandle vic = HandleOf(guest);
     ASSERT_TRUE(party.Until([&] { return MountOf(guest, vic) != DCB_NONE; }, 5));
     EXPECT_EQ(MountOf(host, vic), MountOf(guest, vic));
     EXPECT_EQ(host.Ask([](DcbHandle at) { return dcb_FromHandle(at)->item->id; }, MountOf(host, vic)), LORRY);
@@ -143,7 +144,7 @@ TEST(Armory, AGuestChoosesAndTheHostArmsThem) {
     PartyMember& guest = party.Join("Vic", {.width = 640, .height = 480});
     ASSERT_TRUE(party.Until([&] { return IsPlaying(guest); }, 120));
     DcbHandle vic = HandleOf(guest);
-    guest.Ask([] { StandAtArmory(); });
+    host.Ask([](DcbHandle who) { PutAtArmory(who); }, vic);
     party.Tick(62);
     EXPECT_EQ(RoundsOf(host, vic, "WPN_PISTOL"), -1);
     guest.Press(ACTION_USE);

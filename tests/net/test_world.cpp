@@ -350,6 +350,30 @@ TEST_F(Together, AGuestIsPutBesideACarDrivesItAndTakesTheHostAlong) {
     EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 0.25);
 }
 
+// Each machine has the car elsewhere for a moment: a place that was told from there would be another one.
+TEST_F(Together, WhoIsPutElsewhereHasNothingToDoWithTheCarTheyStoodOn) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    DcbHandle car = FindCar(*host);
+    ASSERT_NE(car, DCB_NONE);
+    host->Ask(
+        [](DcbHandle who, DcbHandle at) {
+            PutAt(who, dcb_FromHandle(at)->pose.position + FixedVec{0, 0, 4 * FIXED_ONE});
+        },
+        guests, car);
+    party.Tick(124);
+    ASSERT_TRUE(host->Ask([](DcbHandle who, DcbHandle at) { return dcb_FromHandle(who)->parent == dcb_FromHandle(at); },
+                          guests, car));
+    host->Ask(
+        [](DcbHandle who, DcbHandle at) {
+            DCB* turned = dcb_FromHandle(at);
+            turned->pose.yaw += ANGLE_QUARTER;
+            PutAt(who, turned->pose.position + FixedVec{60 * FIXED_ONE, 0, 0});
+        },
+        guests, car);
+    party.Tick(12);
+    EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 1);
+}
+
 // The host puts them beside the vehicle as they fall, and that must not stand them up again.
 TEST_F(Together, AGuestWhoIsKilledInASeatFallsInTheirOwnViewToo) {
     ASSERT_NO_FATAL_FAILURE(Begin());

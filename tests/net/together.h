@@ -50,15 +50,19 @@ inline FixedVec PlaceOf(PartyMember& viewer, DcbHandle object) {
     return viewer.Ask([](DcbHandle at) { return dcb_FromHandle(at)->pose.position; }, object);
 }
 
-// For the program of whoever shall stand there.
-inline void StandAtArmory() {
+// For the host's program: it believes no guest who is suddenly elsewhere.
+inline void PutAt(DcbHandle who, FixedVec place) {
+    DCB* person = dcb_FromHandle(who);
+    person->pose.position = place;
+    sim_ResetMotionState(person);
+}
+inline void PutAtArmory(DcbHandle who) {
     for (StaticDcb& object : dcb_Static()) {
         if (!object.item || !(object.item->attrib & ITEM_ARMORY)) continue;
         FixedVec before;
         geo_RotatePoint(sim_GetObjectMatrix(&object), {3 * FIXED_ONE / 2, 0, FIXED_ONE}, &before);
-        player_Local->pose.position = object.pose.position + before;
+        return PutAt(who, object.pose.position + before);
     }
-    sim_ResetMotionState(player_Local);
 }
 
 class Together : public testing::Test {

@@ -2,6 +2,7 @@
 // watch; never health, side or death.
 #include "combat/weapons/slots/slots.h"
 #include "net/codecs/personwire.h"
+#include "server/checks/pace.h"
 #include "server/slots/slots.h"
 #include "server/updates/ranking.h"
 #include "world/objects/dcb/pools.h"
@@ -93,6 +94,16 @@ void Fly(const OwnState& state, PersonDcb* watcher) {
                      std::clamp(person_Lengthen(state.pitch), -ANGLE_QUARTER, ANGLE_QUARTER), 0};
 }
 
+// Without a report they go on like this, and their shots may begin as much farther on.
+FixedVec SpeedOf(const OwnState& state) {
+    static constexpr Fixed FASTEST = FIXED_ONE / 5;   // 12 m a second; a fall may be faster
+    auto axis = [&](int i) { return state.speed[i] * (1 << OwnState::SPEED_SHIFT); };
+    FixedVec speed{axis(0), axis(1), 0};
+    if (Fixed length = math_Length(speed); length > FASTEST) speed = math_Scale(speed, math_Div(FASTEST, length));
+    speed.z = std::min(axis(2), FASTEST);
+    return speed;
+}
+
 void Follow(const OwnState& state, ServerPlayerSlot* slot) {
     PersonDcb* player = slot->player;
     Watch(slot, state);
@@ -110,17 +121,17 @@ void Follow(const OwnState& state, ServerPlayerSlot* slot) {
         player->axis_turn = state.axes[2];
         player->axis_lean = state.axes[3];
     }
-    if (sits || says) return;   // one of the two does not know yet
+    if (sits) pace_Begin(&slot->checks.way.pace);   // they go nowhere by themselves
+    if (sits || says) return;                       // one of the two does not know yet
     PersonReport report{.pose = {state.position, player->net_pose.yaw, player->net_pose.pitch},
                         .parent = state.bits & STATE_RIDES ? state.vehicle : DCB_NONE,
-                        .velocity = {state.speed[0] * (1 << OwnState::SPEED_SHIFT),
-                                     state.speed[1] * (1 << OwnState::SPEED_SHIFT),
-                                     state.speed[2] * (1 << OwnState::SPEED_SHIFT)},
+                        .velocity = SpeedOf(state),
                         .flags = person_FlagsOf(state.bits),
                         .runs = (state.bits & STATE_RUNS) != 0};
     const VehicleDcb* carrier = dcb_AsVehicle(dcb_FromHandle(report.parent));
     bool known = report.parent == DCB_NONE || (carrier && carrier->item);
-    if (known && IsOnTheMap(state.position)) person_TakeReport(player, report);
+    if (!known || !IsOnTheMap(state.position) || !server_TakeWay(slot, &report)) return;
+    if (IsOnTheMap(report.pose.position)) person_TakeReport(player, report);
 }
 
 }   // namespace

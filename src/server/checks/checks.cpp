@@ -21,6 +21,7 @@ static constexpr int OTHER_DATA = 46;   // why the game ended the connection
 
 void server_ResetSlotChecks(ServerPlayerSlot* slot) {
     slot->checks = {.request_timer = REQUEST_PERIOD, .models_answered = game_WorldTicks};
+    pace_Begin(&slot->checks.way.pace);
     std::ranges::fill(slot->entryCounters, 0);
     slot->counterFirstTime = slot->counterPeriodTime = 0;
 }
@@ -43,6 +44,7 @@ static void Ask(ServerPlayerSlot* slot) {
 
 void server_TickSlotChecks(ServerPlayerSlot* slot) {
     SlotChecks& checks = slot->checks;
+    server_NotePlace(slot);
     if (slot->isHostSlot || slot->noPunt || slot->isSpectator || ++checks.frames_in_game <= NEW_PLAYER) return;
     if (!slot->checksExempt && slot->entryCounters[UNANSWERED_ATTRIBUTES] >= UNANSWERED_MOST)
         return LogPuntEvent(slot, PUNT_NO_ATTRIBUTES);

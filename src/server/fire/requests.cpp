@@ -4,7 +4,9 @@
 #include "combat/weapons/defs/weapondef.h"
 #include "game/game.h"
 #include "game/role.h"
+#include "game/ticks.h"
 #include "net/session/send.h"
+#include "server/checks/punts.h"
 #include "server/fire/clock.h"
 #include "server/fire/shots.h"
 #include "server/server.h"
@@ -22,6 +24,13 @@ static bool MayShoot(const ServerPlayerSlot& slot, const ShotRequest& request) {
     return plays && dcb_FromHandle(request.shooter) == slot.player && server_IsFireAllowed(&slot, request.time);
 }
 
+// Their own clock says when they fired, and only this one how many rounds that makes.
+static bool IsTooFast(ServerPlayerSlot* slot) {
+    if (!slot->fireClock.timed || pace_Left(slot->fireClock.pace) >= 0) return false;
+    if (slot->refusals.Take(1)) server_LogCheatText(slot, "fires faster than their weapon can");
+    return true;
+}
+
 // The fewest ticks between two of its shots, less one: the clock wants the next one's time above this.
 static uint32_t RefireTime(const WeaponDef* weapon) {
     int ticks = 0;
@@ -34,7 +43,7 @@ static uint32_t RefireTime(const WeaponDef* weapon) {
 // Where they fired counts, not the differences that come with it: their whole metres are lost. Ammunition without a
 // weapon leaves only vehicles, and those fire it here, too: from a guest it would be a shot that nothing checks.
 void server_OnShot(ServerPlayerSlot* slot, const ShotRequest& request) {
-    if (slot->isHostSlot || (request.flags & SHOT_BY_AMMO) || !MayShoot(*slot, request)) return;
+    if (slot->isHostSlot || (request.flags & SHOT_BY_AMMO) || !MayShoot(*slot, request) || IsTooFast(slot)) return;
     auto angle = [](int32_t top) { return static_cast<Angle>(static_cast<uint32_t>(top) << 16); };
     FixedPose muzzle{request.position, angle(request.heading), angle(request.pitch)};
     DCB* target = dcb_FromHandle(request.target);
@@ -49,7 +58,9 @@ void server_OnShot(ServerPlayerSlot* slot, const ShotRequest& request) {
                                                  .extra = request.extra,
                                                  .round_id = request.round_id});
     if (result != SHOT_FIRED || !slot->fireClock.timed) return;
-    slot->fireClock.next_allowed = request.time + RefireTime(wpn_GetDef(request.index));
+    uint32_t wait = RefireTime(wpn_GetDef(request.index));
+    slot->fireClock.next_allowed = request.time + wait;
+    pace_Take(&slot->fireClock.pace, static_cast<int>(wait + 1) * MS_PER_TICK);
 }
 
 // --- Objects

@@ -20,6 +20,7 @@
 
 static constexpr uint8_t AIM_BITS = AIM_ZERO_STEP | AIM_SCOPED;
 static constexpr Fixed REACH = 2 * FIXED_ONE, REACH_WITHOUT_MOUNT = 3 * FIXED_ONE;   // from a shooter to their muzzle
+static constexpr Fixed CARRIED_MOST = 50 * FIXED_ONE;   // what carries them may be so much farther on their own machine
 
 static struct {
     FiredRound entries[FIRED_ROUNDS_MOST];
@@ -128,15 +129,17 @@ static Fixed ReachOfGunner(const DCB* gunner) {
 // Where they last said they were. What they may have gone since then counts as reach: their reports are not sent again.
 static FixedVec PositionOf(const PersonDcb& player, Fixed* reach) {
     if (!person_IsRemote(player) || player.net_parent != DCB_NONE || player.mounted_on) return player.pose.position;
-    *reach += math_Length(player.net_velocity) * std::min<int>(player.net_age, TICKS_PER_SECOND);
+    static constexpr Fixed GONE_MOST = 15 * FIXED_ONE;
+    *reach += std::min(math_Length(player.net_velocity) * std::min<int>(player.net_age, TICKS_PER_SECOND), GONE_MOST);
     return player.net_pose.position;
 }
 
 static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
     const PersonDcb* player = shot.slot->player;
-    if ((weapon->flags1 & WF_NO_RANGE_CHECK) || RidesMovingParent(player)) return false;
+    if (weapon->flags1 & WF_NO_RANGE_CHECK) return false;
     bool gunner = player->mount_kind == MOUNT_GUNNER;
     Fixed reach = gunner ? ReachOfGunner(player) : REACH;
+    if (RidesMovingParent(player)) reach += CARRIED_MOST;
     FixedVec way = shot.muzzle.position - PositionOf(*player, &reach);
     int64_t distance =
         std::max<int64_t>(gunner ? math_Length(way) : math_Length2D(way.x, way.y), std::abs(int64_t{way.z}));

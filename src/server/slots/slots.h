@@ -6,6 +6,7 @@
 #include "combat/weapons/slots/rounds.h"
 #include "combat/weapons/slots/slots.h"
 #include "core/bytes/bytes.h"
+#include "server/checks/pace.h"
 #include "server/stats/records.h"
 #include "world/objects/dcb/dcb.h"
 #include <map>
@@ -62,6 +63,7 @@ struct FireClock {
     uint32_t start = 0, last = 0;
     uint32_t next_allowed = 0;                // a shot's time must lie above it
     int32_t spawn_frame = 0, off_frame = 0;   // server frames
+    Pace pace;                                // of their shots
 };
 
 // Requests of the consistency checks that they have not answered since they entered.
@@ -72,11 +74,18 @@ struct WatchedObject {
     int32_t priority = 0;
 };
 
+// The last place that was believed: what they go from there takes time.
+struct SlotWay {
+    uint8_t place_count = 0;   // the player's, then
+    Pace pace;
+};
+
 // What the consistency checks remember of a player since they entered: server/checks/.
 struct SlotChecks {
     int32_t request_timer = 0, frames_in_game = 0;   // frames
     int next_model = 0;                              // the first of the checksums that they are asked for next
     int32_t models_answered = 0;                     // world tick
+    SlotWay way;
 };
 
 inline constexpr int REPLICATED_OBJECTS = 1456;   // the people, then the moving things
@@ -135,7 +144,7 @@ struct ServerPlayerSlot {
     uint32_t voteTime = 0;               // of the last vote that others read; 0: none
     uint32_t lastSideSwitch = 0;         // likewise; milliseconds
     Ration reports, doors;               // keys that others are told of, doors that they moved
-    Ration loggedShots;                  // of those that are refused
+    Ration loggedShots, refusals;        // of those that are refused; of what nobody can do
     Ration joinings, orders, markings;   // of fire teams
 
     // --- what their client says of itself, for the debug page; no rule reads it

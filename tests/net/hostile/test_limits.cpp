@@ -4,7 +4,9 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/mounts/explosives.h"
 #include "game/actions/actions.h"
+#include "input/input.h"
 #include "net/client/requests.h"
+#include "net/codecs/replication.h"
 #include "net/messages/combat.h"
 #include "net/messages/fireteams.h"
 #include "net/messages/setup.h"
@@ -94,18 +96,115 @@ TEST_F(Together, NobodyTakesASeatFromAfar) {
     });
     ASSERT_NE(car, DCB_NONE);
     for (int metres : {40, 2}) {
-        guest->Ask(
-            [](DcbHandle at, int away) {
+        host->Ask(
+            [](DcbHandle who, DcbHandle at, int away) {
                 const DCB* vehicle = dcb_FromHandle(at);
-                player_Local->pose.position = vehicle->pose.position + FixedVec{vehicle->size + away * FIXED_ONE, 0, 0};
-                sim_ResetMotionState(player_Local);
+                PutAt(who, vehicle->pose.position + FixedVec{vehicle->size + away * FIXED_ONE, 0, 0});
             },
-            car, metres);
+            guests, car, metres);
         party.Tick(31);
         guest->Ask([](DcbHandle at) { client_SendBoardSeat(player_Local, dcb_FromHandle(at), SEAT_DRIVER); }, car);
         party.Tick(31);
         EXPECT_EQ(MountOf(*host, guests), metres < 10 ? car : DCB_NONE) << metres;
     }
+}
+
+// A changed program says what it likes: that it has fired for a minute, with a magazine after each round.
+TEST_F(Together, NobodyFiresFasterThanTheirWeapon) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    auto count = [&](auto fire) {
+        party.Tick(124);
+        host->Ask([] { server_ClearFiredRounds(); });
+        for (int tick = 0; tick < TICKS_PER_SECOND; ++tick) {
+            fire();
+            party.Tick();
+        }
+        guest->Ask([] { inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_RELEASED); });
+        party.Tick(62);
+        return static_cast<int>(host->Ask([] { return server_FiredRounds().size(); }));
+    };
+    int honest = count([&] { guest->Ask([] { inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_MOUSE); }); });
+    int changed = count([&] {
+        guest->Ask([] {
+            static uint32_t time = 0;
+            time = std::max(time, client_State.net_tick);
+            client_SendReloadRequest(player_Local, player_State.selected);
+            for (int i = 0; i < 4; ++i)
+                net_SendToServer(ShotRequest{.time = time += 100,
+                                             .shooter = dcb_HandleOf(player_Local),
+                                             .flags = SHOT_BY_WEAPON,
+                                             .index = static_cast<uint8_t>(wpn_IndexOfDef(player_Weapon())),
+                                             .position = player_Local->pose.position + player_Local->eye_offset});
+        });
+    });
+    EXPECT_GT(honest, 3);
+    EXPECT_GE(changed, honest);
+    EXPECT_LE(changed, 3 * honest + 3) << "in that second, the idle one before, and the one after";
+}
+
+// What a changed program says of its player, for one report: where they are, on what, and how fast.
+static constexpr auto CLAIM = [](FixedVec place, DcbHandle carrier, FixedVec speed) {
+    PersonDcb before = *player_Local;
+    player_Local->pose.position = place;
+    player_Local->previous.position = place - speed;
+    player_Local->velocity = speed;
+    player_Local->parent = dcb_FromHandle(carrier);
+    PlayerStateRequest request;
+    if (net_EncodeClientState(player_Local, &request.record, /*capacity=*/128, SYNC_PLAYER_STATE) == 0)
+        net_SendToServer(std::move(request));
+    *player_Local = before;
+    client_State.waiting_for_spawn = true;   // their own program says nothing
+};
+
+TEST_F(Together, NobodyIsAnywhereAtOnce) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    const DcbHandle car = host->Ask([]() -> DcbHandle {
+        for (const VehicleDcb& object : dcb_Moving())
+            if (object.item && obj_IsVehicle(&object)) return dcb_HandleOf(&object);
+        return DCB_NONE;
+    });
+    ASSERT_NE(car, DCB_NONE);
+    host->Ask(
+        [](DcbHandle who, DcbHandle at) {
+            PutAt(who, dcb_FromHandle(at)->pose.position + FixedVec{60 * FIXED_ONE, 0, 10 * FIXED_ONE});
+        },
+        guests, car);
+    party.Tick(124);
+    const FixedVec start = PlaceOf(*host, guests);
+    const FixedVec there = start + FixedVec{200 * FIXED_ONE, 0, 0}, fast{2 * FIXED_ONE - 4, 0, 0};
+    const struct {
+        const char* claim;
+        FixedVec place;
+        DcbHandle carrier;
+        FixedVec speed;
+    } CLAIMS[] = {{"there", there, DCB_NONE, {}},
+                  {"in the car far away", PlaceOf(*host, car), car, {}},
+                  {"on the car, whose roof is that large", there, car, {}},
+                  {"up in the air", start + FixedVec{0, 0, 200 * FIXED_ONE}, DCB_NONE, {}},
+                  {"here, but very fast", start, DCB_NONE, fast}};
+    for (const auto& [claim, place, carrier, speed] : CLAIMS) {
+        double farthest = 0;
+        for (int tick = 0; tick < TICKS_PER_SECOND; ++tick) {
+            guest->Ask(CLAIM, place, carrier, speed);
+            party.Tick();
+            farthest = std::max(farthest, Metres(PlaceOf(*host, guests) - start));
+        }
+        EXPECT_LT(farthest, 12) << claim;
+        guest->Ask([] { client_State.waiting_for_spawn = false; });
+        party.Tick(62);
+        EXPECT_LT(Metres(PlaceOf(*host, guests) - start), 1) << "an honest report after: " << claim;
+    }
+}
+
+// However they came there: nobody is held for longer than they would have run.
+TEST_F(Together, WhoeverIsNotBelievedHasOnlyToWait) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    FixedVec start = PlaceOf(*host, guests);
+    guest->Ask([] { player_Local->pose.position.x += 60 * FIXED_ONE; });
+    party.Tick(124);
+    EXPECT_LT(Metres(PlaceOf(*host, guests) - start), 1);
+    party.Tick(5 * 62);
+    EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 0.25);
 }
 
 TEST_F(Together, NobodyFillsAnothersMap) {

@@ -33,9 +33,10 @@ static DCB* FindFlag(int team) {
 
 // With the flag that they carry.
 TEST_F(Leaving, ASilentGuestLosesTheSlotAtTheTimeout) {
-    guest.Ask([] {
-        player_Local->pose.position = FindFlag(3 - player_Local->team)->pose.position;
-        sim_ResetMotionState(player_Local);
+    host.Ask([] {   // it believes no guest who is suddenly there
+        PersonDcb* player = server_Slots()[1].player;
+        player->pose.position = FindFlag(3 - player->team)->pose.position;
+        sim_ResetMotionState(player);
     });
     auto carries = [] { return server_Slots()[1].player && server_Slots()[1].player->carried; };
     ASSERT_TRUE(party.Until([&] { return host.Ask(carries); }, 5));

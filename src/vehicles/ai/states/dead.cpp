@@ -88,6 +88,7 @@ void ai_SettleWreck(DCB* wreck) {
 // Until a respawn marker is free it lies where nobody comes.
 static void ParkFarAway(VehicleDcb* vehicle) {
     static constexpr Fixed FAR = 5000 * FIXED_ONE;
+    dcb_DetachRiders(vehicle);
     FixedVec& place = vehicle->pose.position;
     place.x += FAR;
     place.y += FAR;

@@ -25,6 +25,8 @@ bool person_IsRemote(const PersonDcb& person) {
 
 void person_MarkPlaced(PersonDcb* person) {
     if (game_Role.host) ++person->place_count;
+    // What they stood on is elsewhere on their own machine, and so would they be.
+    if (game_Role.host && person_IsRemote(*person) && !person->mounted_on) person->parent = person->support = nullptr;
     person->net_pose = person->pose;
     person->net_velocity = {};
     person->net_parent = DCB_NONE;

@@ -1,0 +1,113 @@
+#include "server/checks/pace.h"
+#include "core/text/format.h"
+#include "game/ticks.h"
+#include "platform/system/timer.h"
+#include "server/checks/punts.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/items/itemdef.h"
+#include "world/sim/soldier/remote.h"
+#include <algorithm>
+
+// --- Time
+
+void pace_Begin(Pace* pace) { *pace = {.time = time_TickMs(), .tick = game_TickCount}; }
+
+// A busy host ticks more slowly than its guests; one without a clock, as in tests, faster.
+static int PassedSince(const Pace& pace) {
+    static constexpr uint32_t MOST = 3'600'000;   // more than the way across any map
+    uint32_t ticks = std::max(game_TickCount - pace.tick, 0);
+    return static_cast<int>(std::min(std::max(time_TickMs() - pace.time, ticks * MS_PER_TICK), MOST));
+}
+
+int pace_Left(const Pace& pace) {
+    int passed = PassedSince(pace);
+    // What is left of a silence is soon forgotten.
+    int kept = std::min(pace.left, std::max(PACE_KEPT, pace.left - 2 * passed));
+    return kept + passed;
+}
+
+void pace_Take(Pace* pace, int cost) {
+    *pace = {.left = pace_Left(*pace) - cost, .time = time_TickMs(), .tick = game_TickCount};
+}
+
+// --- Ways
+
+static constexpr Fixed TOP_SPEED = FIXED_ONE / 80;   // a millisecond: 12.5 m a second; one runs at 5, and slides at 6
+static constexpr int STEEPEST = 4;                   // one may climb so many times as fast; a fall takes no time
+
+// Their machine has vehicles elsewhere than this one: where they were a moment ago, or where a bad line has left them.
+static constexpr Fixed BESIDE = 3 * FIXED_ONE;    // the edge, for who still counts as standing on one
+static constexpr Fixed ASTRAY = 15 * FIXED_ONE;   // of a vehicle that they come onto or off
+static constexpr Fixed PUSHED = 30 * FIXED_ONE;   // of one that pushes them
+
+static Fixed SpeedOf(const DCB* carrier) {
+    return carrier ? math_Length(carrier->pose.position - carrier->previous.position) : 0;
+}
+
+// Who is in the way of a vehicle goes along with it.
+static Fixed FindPush(const PersonDcb& player) {
+    Fixed fastest = 0;
+    for (const VehicleDcb& vehicle : dcb_Moving()) {
+        if (!obj_IsVehicle(&vehicle)) continue;
+        Fixed away = math_Length(vehicle.pose.position - player.pose.position) - vehicle.size;
+        if (away < PUSHED) fastest = std::max(fastest, SpeedOf(&vehicle));
+    }
+    return fastest / MS_PER_TICK;
+}
+
+// Whoever is not on what they name stands by themselves: it would tow them anywhere.
+static void StandAlone(PersonReport* report, const DCB* carrier) {
+    FixedMatrix matrix;
+    math_AnglesToMatrix(&matrix, carrier->pose);
+    FixedVec from;
+    geo_RotatePoint(matrix, report->pose.position, &from);
+    if (math_Length2D(from.x, from.y) <= dcb_GetReach(carrier) + BESIDE) return;
+    report->parent = DCB_NONE;
+    report->pose.position = carrier->pose.position + from;
+}
+
+// From where they are, less what a vehicle explains that they came onto or off.
+static Fixed FindWay(const PersonDcb& player, const PersonReport& report) {
+    const DCB* carrier = dcb_FromHandle(report.parent);
+    auto length = [](FixedVec way) { return std::max(math_Length2D(way.x, way.y), way.z / STEEPEST); };
+    bool stays = report.parent == player.net_parent && (!carrier || carrier == player.parent);
+    if (stays) return length(report.pose.position - player.net_pose.position);
+    FixedVec place = report.pose.position;
+    if (carrier) {
+        FixedMatrix matrix;
+        math_AnglesToMatrix(&matrix, carrier->pose);
+        math_TransformFixed(matrix, report.pose.position, &place);
+    }
+    Fixed explained = ASTRAY + std::max(SpeedOf(player.parent), SpeedOf(carrier)) * TICKS_PER_SECOND;
+    return std::max(length(place - player.pose.position) - explained, 0);
+}
+
+void server_NotePlace(ServerPlayerSlot* slot) {
+    SlotWay& last = slot->checks.way;
+    if (!slot->player || last.place_count == slot->player->place_count) return;
+    last.place_count = slot->player->place_count;
+    pace_Begin(&last.pace);
+}
+
+bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report) {
+    const PersonDcb& player = *slot->player;
+    server_NotePlace(slot);
+    if (const DCB* carrier = dcb_FromHandle(report->parent)) StandAlone(report, carrier);
+    Pace& pace = slot->checks.way.pace;
+    Fixed way = FindWay(player, *report);
+    int left = pace_Left(pace);
+    auto timeAt = [way](Fixed speed) { return way / speed + (way % speed > 0); };
+    int time = timeAt(TOP_SPEED);
+    if (time > left) time = timeAt(TOP_SPEED + FindPush(player));
+    if (time <= left) {
+        pace_Take(&pace, time);
+        return true;
+    }
+    // What they stood on may have gone home, which they have yet to hear.
+    bool isLate = report->parent != DCB_NONE && report->parent == player.net_parent && !player.parent;
+    if (!isLate && slot->refusals.Take(1))
+        server_LogCheatText(slot, text_Format("says to have gone %i m in %i ms", way / FIXED_ONE, left));
+    return false;
+}
