@@ -140,7 +140,7 @@ struct DCB {
     uint8_t group = 0;            // key of its object set (a vehicle and its guns), 0 = none
     uint8_t group_member = 0;     // which attachment of its parent it is; 255 for what cannot be hurt
     uint8_t attachment = 0;       // 1 to 4: held at the point of that attachment of its parent's item; 0 = not held
-    int16_t designer_value = 0;   // values of the mission file that no rule reads; kept for saves
+    int16_t designer_value = 0;   // values of the mission file that no rule reads
     uint8_t designer_bytes[2] = {};
 
     // --- sides

@@ -13,7 +13,7 @@ struct Fader {
     int32_t state = FADER_CLOSED;
     Fixed value = 0;   // 0 closed to 1.0 open
     Fixed rate = 0;    // a tick, both ways
-    Fixed rate2 = 0;   // from the item definition; kept for peers, the tick does not use it
+    Fixed rate2 = 0;   // from the item definition; the tick does not use it
     DCB* object = nullptr;
     int32_t part = 0;   // 1-based
 };
