@@ -15,7 +15,6 @@ struct Pace {
     int32_t left = PACE_KEPT;   // milliseconds that they have not used; below 0 they have yet to pass
     uint32_t time = 0;          // when that was so: of the system ...
     int32_t tick = 0;           // ... and of the game
-    bool operator==(const Pace&) const = default;
 };
 void pace_Begin(Pace* pace);            // now
 int pace_Left(const Pace& pace);        // by now
