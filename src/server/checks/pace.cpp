@@ -36,10 +36,11 @@ void pace_Take(Pace* pace, int cost) {
 
 static constexpr Fixed TOP_SPEED = FIXED_ONE / 80;   // a millisecond: 12.5 m a second; one runs at 5, and slides at 6
 static constexpr int STEEPEST = 4;                   // one may climb so many times as fast; a fall takes no time
+static constexpr int LENT = 1000;                    // milliseconds, for who is hurled away: they pass afterwards
 
 // Their machine has vehicles elsewhere than this one: where they were a moment ago, or where a bad line has left them.
 static constexpr Fixed BESIDE = 3 * FIXED_ONE;    // the edge, for who still counts as standing on one
-static constexpr Fixed ASTRAY = 15 * FIXED_ONE;   // of a vehicle that they come onto or off
+static constexpr Fixed ASTRAY = 25 * FIXED_ONE;   // of a vehicle that they come onto or off
 static constexpr Fixed PUSHED = 30 * FIXED_ONE;   // of one that pushes them
 
 static Fixed SpeedOf(const DCB* carrier) {
@@ -97,7 +98,7 @@ bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report) {
     if (const DCB* carrier = dcb_FromHandle(report->parent)) StandAlone(report, carrier);
     Pace& pace = slot->checks.way.pace;
     Fixed way = FindWay(player, *report);
-    int left = pace_Left(pace);
+    int left = pace_Left(pace) + LENT;
     auto timeAt = [way](Fixed speed) { return way / speed + (way % speed > 0); };
     int time = timeAt(TOP_SPEED);
     if (time > left) time = timeAt(TOP_SPEED + FindPush(player));

@@ -166,7 +166,7 @@ TEST_F(Together, NobodyIsAnywhereAtOnce) {
     ASSERT_NE(car, DCB_NONE);
     host->Ask(
         [](DcbHandle who, DcbHandle at) {
-            PutAt(who, dcb_FromHandle(at)->pose.position + FixedVec{60 * FIXED_ONE, 0, 10 * FIXED_ONE});
+            PutAt(who, dcb_FromHandle(at)->pose.position + FixedVec{120 * FIXED_ONE, 0, 10 * FIXED_ONE});
         },
         guests, car);
     party.Tick(124);
@@ -200,10 +200,10 @@ TEST_F(Together, NobodyIsAnywhereAtOnce) {
 TEST_F(Together, WhoeverIsNotBelievedHasOnlyToWait) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     FixedVec start = PlaceOf(*host, guests);
-    guest->Ask([] { player_Local->pose.position.x += 60 * FIXED_ONE; });
+    guest->Ask([] { player_Local->pose.position.x += 120 * FIXED_ONE; });
     party.Tick(124);
     EXPECT_LT(Metres(PlaceOf(*host, guests) - start), 1);
-    party.Tick(5 * 62);
+    party.Tick(9 * 62);
     EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 0.25);
 }
 
