@@ -232,6 +232,15 @@ TEST_F(Music, TheDebuggerFollowsTheListing) {
     EXPECT_EQ(Music_GetEcho(), 7);
 }
 
+TEST_F(Music, TheGamesOwnScriptsHaveTheirListings) {
+    test_UseContent();
+    for (const char* script : {"GAMEMUS.BIN", "MENUMUS.BIN"}) {
+        ASSERT_TRUE(Music_LoadScript(script));
+        ASSERT_TRUE(Music_StartScript("music"));
+        EXPECT_FALSE(Music_GetDebugView().listing.empty()) << script;
+    }
+}
+
 TEST_F(Music, AnOpenDebuggerShowsEveryInstruction) {
     const char* source = "word x 1\ncue a\n  5 put x\n  yield\n";
     static std::vector<int> lines;

@@ -21,7 +21,9 @@
 #include "worldrender/particles/manager.h"
 #include <cmath>
 #include <gtest/gtest.h>
+#include <ranges>
 #include <utility>
+#include <vector>
 
 static constexpr Fixed M = FIXED_ONE;
 
@@ -288,6 +290,23 @@ TEST_F(Marks, BlastsBreakThePanesInReach) {
     EXPECT_TRUE(scar_HasScarAt(house, near->position));
     EXPECT_NE(house->hidden_parts, 0u) << "the pane itself is gone";
     EXPECT_GT(Drawn(), 0);
+}
+
+// Its scars give way to those of other houses.
+TEST_F(Marks, APaneBreaksOnlyOnce) {
+    std::vector<int> panes;
+    for (const GpmUserpoint& p : house->model->userpoints)
+        if (p.name == "GLASS02") panes.push_back(p.subObject);
+    ASSERT_GE(panes.size(), 2u);
+    auto breaks = [this](int pane) {
+        size_t before = ptl_Manager->LiveEffects().size();
+        dcb_BreakPart(house, pane, {M, 0, 0}, {});
+        auto isGlass = [](const ParticleEffect* effect) { return effect->def->GetId() == "Effect_BldGlassExp"; };
+        return std::ranges::count_if(ptl_Manager->LiveEffects() | std::views::drop(before), isGlass);
+    };
+    EXPECT_EQ(breaks(panes[0]), 1);
+    scar_FreeObjectScars(house);
+    EXPECT_EQ(breaks(panes[1]), 1) << "the first one burst again";
 }
 
 TEST_F(Marks, EffectsComeByChance) {

@@ -222,9 +222,11 @@ void make_Music(const MakeSource& source, MakeContent* content) {
     std::vector<std::string> names;
     for (const PlannedSegment& segment : music.segments) names.push_back(segment.name);
     Bytes text = make_Read(cues);
+    std::string listing = source.Stem() + ".cues";   // the script's debugger shows it
+    content->Add(cues, listing, text);
     try {
         content->Add(cues, source.Stem() + ".BIN",
-                     make_MusicScript(std::string(text.begin(), text.end()), names, "../content/" + cues.path));
+                     make_MusicScript(std::string(text.begin(), text.end()), names, listing));
     } catch (const AssemblyFault& fault) {
         make_Fail(cues, fault.line, "%s", fault.what.c_str());
     }

@@ -516,7 +516,7 @@ void save_SettleObjects() {
             DCB* o = dcb_GetObject(pool, i);
             if (!o->item) continue;
             dcb_BuildMatrix(&o->matrix, o);
-            glass_MarkBroken(o, PANE_WAS_BROKEN);   // marks are not saved
+            glass_MarkBroken(o, /*breaks=*/0);   // marks are not saved
         }
     sim_ResetProximity();
     for (VehicleDcb& thing : dcb_Moving())

@@ -1,6 +1,6 @@
 // The virtual screen: HUD, overlays and loading screens lay things out on 1024 x 768 units, whatever the real size.
 // Scales their coordinates and draws clipped lines, text, rectangles, rings, digits and bars. Inside the frame's scene.
-// The game itself does not call scr_DrawLineVirtualAlpha and scr_DrawCircle.
+// The game itself does not call scr_DrawLineVirtualAlpha, scr_DrawTextPx and scr_DrawCircle.
 #pragma once
 #include "gfx/text/fonthandle.h"
 #include <cstdint>

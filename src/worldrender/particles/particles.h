@@ -6,7 +6,7 @@
 // gives "none" with /NOPARTICLES, which loads nothing either, and on a dedicated server, where only a mission's markers
 // have theirs. Effects never change the world or its random streams.
 // Safe without a device.
-// The game itself does not call ptl_SpawnStockEffectAt, ptl_SetEffectCallback and ptl_WriteDefinitions.
+// The game itself does not call ptl_SpawnStockEffectAt and ptl_WriteDefinitions.
 #pragma once
 #include "core/math/fixed.h"
 #include "worldrender/particles/handle.h"

@@ -104,7 +104,7 @@ static void BreakParts(DCB* object, uint32_t parts) {
         for (int part = 0; part < 32; ++part)
             if (parts >> part & 1) dcb_BreakPart(object, part, /*direction=*/{}, object->pose.position);
     object->hidden_parts |= parts;
-    glass_MarkBroken(object, PANE_WAS_BROKEN);
+    glass_MarkBroken(object, /*breaks=*/0);
 }
 
 void client_OnDoor(const DoorMessage& message) {

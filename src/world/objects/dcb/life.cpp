@@ -413,7 +413,7 @@ void dcb_BreakPart(DCB* object, int part, FixedVec direction, FixedVec) {
     if (!object->item || part <= 0 || part > 31 || object->hidden_parts >> part & 1) return;
     object->hidden_parts |= 1u << part;
     veh_ThrowPart(object, part, direction);
-    glass_MarkBroken(object, PANE_BREAKS);
+    glass_MarkBroken(object, part);
     server_SendBrokenParts(object);
 }
 

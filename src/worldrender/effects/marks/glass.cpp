@@ -168,7 +168,7 @@ void glass_OnBlast(DCB* object, FixedVec centre, Fixed radius, std::string_view 
     });
 }
 
-void glass_MarkBroken(DCB* house, GlassBreak when) {
+void glass_MarkBroken(DCB* house, int breaks) {
     const GpmModel* model = house->item ? sim_GetShownModel(house) : nullptr;
     bool stands = house->hidden_parts && !(house->flags & DCB_DEAD);
     if (!model || !stands || house->item->kind != KIND_BUILDING) return;
@@ -179,7 +179,7 @@ void glass_MarkBroken(DCB* house, GlassBreak when) {
                 if (!isGone || scar_HasScarAt(house, pane.place)) return;
                 MarkHit outside = FindPaneFace(house, *model, pane.place + math_Normalized(pane.direction), pane.place);
                 bool marked = scar_AddModelScar(house, outside, pane.place, row->mark, /*wide=*/false);
-                if (!marked || when == PANE_WAS_BROKEN) return;
+                if (!marked || pane.part != breaks) return;
                 snd_Play3DDelayed(snd_Named.glass_smash, pane.place, house);
                 SpawnEffects(house, pane, /*blast=*/false);
             });

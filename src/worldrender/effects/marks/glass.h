@@ -11,9 +11,8 @@ void glass_OnRoundHit(DCB* object, const MarkHit& hit, FixedVec place, int type)
 int glass_HitSection(std::string_view section, DCB* object, const MarkHit& hit, FixedVec place,
                      int type);   // panes hit
 void glass_OnBlast(DCB* object, FixedVec centre, Fixed radius, std::string_view section);
-// What is left in the frames of panes that are gone, where no round has left it: they broke on another machine, which
-// one sees and hears now, or before somebody came or loaded.
-enum GlassBreak { PANE_BREAKS, PANE_WAS_BROKEN };
-void glass_MarkBroken(DCB* house, GlassBreak when);
+// What is left in the frames of panes that are gone, where no round has left it: they broke on another machine, or
+// before somebody came or loaded. The panes of the part `breaks` are seen and heard to break now; 0: none.
+void glass_MarkBroken(DCB* house, int breaks);
 
 bool glass_RollEffect(std::string_view effect, bool blast);   // does chance want it?
