@@ -284,7 +284,7 @@ static void MakeCoarseColours() {
             uint32_t sum[3] = {};
             for (int i = 0; i < 16; ++i) {
                 uint32_t pixel = polytrn.colours[(4 * row + i / 4) * GROUND_SIDE + 4 * column + i % 4];
-                bool dry = polytrn.heights[4 * row * GROUND_SIDE + 4 * column + i % 4] > water;
+                bool dry = polytrn.heights[4 * row * GROUND_SIDE + 4 * column + i / 4] > water;
                 for (int c = 0; c < 3; ++c) {
                     uint32_t channel = pixel >> (8 * c) & 255;
                     sum[c] += dry ? channel : channel / 4 + (c == 0 ? 48 : 32);
