@@ -37,7 +37,7 @@ extern const InputMode inp_Modes[MODE_COUNT];
 void inp_SetMode(InputModeId mode);
 void inp_SetSpectating(bool on);
 
-void inp_ToggleMapView();   // off, 2, 3, off
+void inp_ToggleMapView();   // off, the box (1 where it turns with the player, else 2), the full screen (3), off
 
 // The game loop.
 void inp_BeginMission();   // takes the mouse

@@ -34,4 +34,4 @@ struct SphSpecialState {
     uint16_t value = 0;
 };
 void sph_WriteSpecial(const PersonDcb* person, const SphSpecialState& state);
-void sph_EndFrame();   // the next record ends a frame
+void sph_EndFrame();   // writes nothing: a frame has no end mark

@@ -1,5 +1,6 @@
 // The settings and their file.
 #include "core/files/files.h"
+#include "game/settings/hostfile.h"
 #include "game/settings/settings.h"
 #include "support/support.h"
 #include <filesystem>
@@ -88,4 +89,15 @@ TEST(Settings, ValuesAreBroughtIntoTheirLimits) {
     EXPECT_EQ(settings.gamma, 2.0f);
     EXPECT_EQ(settings.music_volume, 0);
     EXPECT_EQ(settings.country, "abc");
+}
+
+TEST(Settings, AHostFileMayBeginAsACopyOfAnOlderGameCfg) {
+    Write("host.cfg", "version 1\ntips_seen 5\ntips_known 1\ntime_limit 30\nmission \"arena_dm.bms\"\n");
+    HostFile file;
+    std::string problem;
+    EXPECT_TRUE(host_ReadFile("host.cfg", &file, &problem)) << problem;
+    EXPECT_EQ(file.values.size(), 1u);
+    EXPECT_EQ(file.settings.time_limit, 30);
+    Write("host.cfg", "time_limt 30\nmission \"arena_dm.bms\"\n");
+    EXPECT_FALSE(host_ReadFile("host.cfg", &file, &problem));
 }

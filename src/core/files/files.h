@@ -72,6 +72,5 @@ void file_Close(int handle);
 bool file_HasExtension(std::string_view name, std::string_view extension);          // ".npz", any case
 std::string file_SetExtension(std::string_view name, std::string_view extension);   // "aip"; replaced or appended
 std::string_view file_BareName(std::string_view path);
-bool file_IsBareName(std::string_view name);   // no separator, no "..": what a name from outside must be
-bool file_StaysInside(
-    std::string_view path);   // or, where folders are allowed: it leads nowhere but below the program's
+bool file_IsBareName(std::string_view name);    // no separator, no "..": what a name from outside must be
+bool file_StaysInside(std::string_view path);   // where it may have folders: all below the program's own

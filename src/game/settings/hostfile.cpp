@@ -9,6 +9,11 @@ static bool ReadMission(std::string_view value, HostFile* file) {
     return quoted;
 }
 
+// It may begin as a copy of "game.cfg", whose older versions had the tips, too.
+static bool IsNoneOfItsOwn(std::string_view key) {
+    return name_Same(key, "version") || name_Same(key, "tips_seen") || name_Same(key, "tips_known");
+}
+
 bool host_ReadFile(const std::string& path, HostFile* file, std::string* problem) {
     *file = {};
     Bytes data;
@@ -21,7 +26,7 @@ bool host_ReadFile(const std::string& path, HostFile* file, std::string* problem
         AssignResult result = ASSIGNED;
         if (name_Same(key, "mission"))
             result = ReadMission(value, file) ? ASSIGNED : UNREADABLE_VALUE;
-        else if (!name_Same(key, "version"))   // it may begin as a copy of "game.cfg"
+        else if (!IsNoneOfItsOwn(key))
             result = cfg_Assign(&file->settings, key, value), file->values.emplace_back(key, value);
         if (result == ASSIGNED) return true;
         *problem = text_Format("line %d: \"%s\" %s", number, text_Printable(key.substr(0, 40)).c_str(),

@@ -24,9 +24,13 @@ static bool MayShoot(const ServerPlayerSlot& slot, const ShotRequest& request) {
     return plays && dcb_FromHandle(request.shooter) == slot.player && server_IsFireAllowed(&slot, request.time);
 }
 
-// Their own clock says when they fired, and only this one how many rounds that makes.
+// Their own clock says when they fired, and only this one how many rounds that makes. What a line has held up for
+// longer does not count: who falls silent could empty several magazines at once.
 static bool IsTooFast(ServerPlayerSlot* slot) {
-    if (!slot->fireClock.timed || pace_Left(slot->fireClock.pace) >= 0) return false;
+    static constexpr int HELD_UP_MOST = 4000 + PACE_KEPT;
+    Pace& pace = slot->fireClock.pace;
+    pace_Take(&pace, std::max(pace_Left(pace) - HELD_UP_MOST, 0));
+    if (!slot->fireClock.timed || pace_Left(pace) >= 0) return false;
     if (slot->refusals.Take(1)) server_LogCheatText(slot, "fires faster than their weapon can");
     return true;
 }

@@ -8,8 +8,8 @@ struct ServerPlayerSlot;
 void server_OnSwitchSides(ServerPlayerSlot* slot, const SwitchSidesRequest& request);
 void server_OnClass(ServerPlayerSlot* slot, const ClassRequest& request);
 void server_OnSuicide(ServerPlayerSlot* slot, const SuicideRequest& request);
-void server_LeaveFight(
-    ServerPlayerSlot* slot);   // for the other side, or to watch: who has just hurt them has killed them
+// For the other side, or to watch: who has just hurt them has killed them.
+void server_LeaveFight(ServerPlayerSlot* slot);
 
 void server_OnVote(ServerPlayerSlot* slot, const VoteRequest& vote);
 void server_EvaluateVotes();

@@ -110,6 +110,18 @@ TEST_F(Together, NobodyTakesASeatFromAfar) {
 }
 
 // A changed program says what it likes: that it has fired for a minute, with a magazine after each round.
+static constexpr auto FIRE_AWAY = [](int rounds) {
+    static uint32_t time = 0;
+    time = std::max(time, client_State.net_tick);
+    client_SendReloadRequest(player_Local, player_State.selected);
+    for (int i = 0; i < rounds; ++i)
+        net_SendToServer(ShotRequest{.time = time += 100,
+                                     .shooter = dcb_HandleOf(player_Local),
+                                     .flags = SHOT_BY_WEAPON,
+                                     .index = static_cast<uint8_t>(wpn_IndexOfDef(player_Weapon())),
+                                     .position = player_Local->pose.position + player_Local->eye_offset});
+};
+
 TEST_F(Together, NobodyFiresFasterThanTheirWeapon) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     auto count = [&](auto fire) {
@@ -124,22 +136,25 @@ TEST_F(Together, NobodyFiresFasterThanTheirWeapon) {
         return static_cast<int>(host->Ask([] { return server_FiredRounds().size(); }));
     };
     int honest = count([&] { guest->Ask([] { inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_MOUSE); }); });
-    int changed = count([&] {
-        guest->Ask([] {
-            static uint32_t time = 0;
-            time = std::max(time, client_State.net_tick);
-            client_SendReloadRequest(player_Local, player_State.selected);
-            for (int i = 0; i < 4; ++i)
-                net_SendToServer(ShotRequest{.time = time += 100,
-                                             .shooter = dcb_HandleOf(player_Local),
-                                             .flags = SHOT_BY_WEAPON,
-                                             .index = static_cast<uint8_t>(wpn_IndexOfDef(player_Weapon())),
-                                             .position = player_Local->pose.position + player_Local->eye_offset});
-        });
-    });
+    int changed = count([&] { guest->Ask(FIRE_AWAY, /*rounds=*/4); });
     EXPECT_GT(honest, 3);
     EXPECT_GE(changed, honest);
     EXPECT_LE(changed, 3 * honest + 3) << "in that second, the idle one before, and the one after";
+}
+
+// It may say nothing for a while, as if its line were dead, and then all at once.
+TEST_F(Together, ASilenceIsNotSavedUpForOneBurst) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    guest->Ask([] { client_State.waiting_for_spawn = true; });   // their own program says nothing
+    party.Tick(20 * TICKS_PER_SECOND);
+    host->Ask([] { server_ClearFiredRounds(); });
+    for (int tick = 0; tick < TICKS_PER_SECOND / 2; ++tick) {
+        guest->Ask(FIRE_AWAY, /*rounds=*/12);
+        party.Tick();
+    }
+    size_t rounds = host->Ask([] { return server_FiredRounds().size(); });
+    EXPECT_GT(rounds, 30u) << "what a bad line has held up for some seconds counts";
+    EXPECT_LT(rounds, 110u);
 }
 
 // What a changed program says of its player, for one report: where they are, on what, and how fast.
