@@ -15,6 +15,7 @@
 #include "net/client/client.h"
 #include "net/client/talk/calls.h"
 #include "server/rules/missionscore.h"
+#include "world/objects/dcb/persondcb.h"
 #include <algorithm>
 #include <cctype>
 
@@ -138,6 +139,7 @@ bool command_OpenPrompt(int command) {
         OpenConsole();
         break;
     case ACTION_SAVE:
+        if (player_Local && player_Local->flags & DCB_DEAD) break;   // what they would answer is lost
         OpenSlots(PROMPT_SAVE, "STROVR_SAVE", "Save: 1 to %d", ingame_SavePromptKey);
         break;
     case ACTION_LOAD:

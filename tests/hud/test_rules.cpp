@@ -1,5 +1,6 @@
 // The HUD's rules that need no picture: its layout file, markers, blips, grid, tips, radio names and result texts.
 #include "audio/game/sound.h"
+#include "cine/cine.h"
 #include "combat/rules/score/gameinfo.h"
 #include "core/bytes/bytes.h"
 #include "core/files/files.h"
@@ -206,6 +207,20 @@ TEST_F(HudRules, ATipWaitsUntilTheFightIsOver) {
     hud_AddDirMarker(nullptr, game.player->pose.position, MARKER_NEAR_MISS);
     game.Play(1);
     EXPECT_FALSE(mrclippy_IsShowing());
+}
+
+// Who begins in a boat had theirs during the opening, which hides it.
+TEST(Tips, WaitUntilTheOpeningIsOver) {
+    PlayedGame game("tarn4.bms", 0, 0, /*firstStart=*/false, {}, PlayedGame::WITH_OPENING);
+    ASSERT_TRUE(game.ok);
+    ASSERT_TRUE(cine_IsCameraActive());
+    for (int seconds = 0; seconds < 60 && cine_IsCameraActive(); ++seconds) {
+        EXPECT_FALSE(mrclippy_IsShowing());
+        game.Play(TICKS_PER_SECOND);
+    }
+    ASSERT_FALSE(cine_IsCameraActive());
+    EXPECT_EQ(mrclippy_Get().tip, KB_BOAT);
+    EXPECT_TRUE(mrclippy_IsShowing());
 }
 
 // Nobody ages the markers then, and bullets that pass the camera leave some.

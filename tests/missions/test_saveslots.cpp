@@ -12,6 +12,7 @@
 #include "game/ticks.h"
 #include "hud/overlays/overlays.h"
 #include "input/console/prompt.h"
+#include "input/input.h"
 #include "missions/events/dialogue.h"
 #include "missions/events/facts/outcome.h"
 #include "missions/events/vocabulary.h"
@@ -157,6 +158,8 @@ TEST(SavedGame, IsNotLeftForASpawnPoint) {
 TEST_F(SaveSlots, TheDeadAndFinishedAndNetworkGamesAreNotSaved) {
     player_Local->flags |= DCB_DEAD;
     EXPECT_FALSE(save_SaveToSlot(1, ""));
+    inp_ExecuteCommand(ACTION_SAVE);
+    EXPECT_FALSE(prompt_IsOpen()) << "for a name that is lost";
     player_Local->flags &= ~DCB_DEAD;
     game_Session.game_over = true;
     EXPECT_FALSE(save_SaveToSlot(1, ""));
@@ -238,10 +241,10 @@ TEST_F(SaveSlots, WhatCannotBeLoadedChangesNothing) {
     file_Replace(SlotFile(), files[3].first);
     save_RequestLoadSlot(1);
     game.Play(1);
-    EXPECT_TRUE(IsSaid("The saved game could not be loaded."));
+    EXPECT_TRUE(IsSaid("This saved game is damaged, or of another version of the mission."));
     EXPECT_EQ(problems.Lines().size(), 1u);
     game.Play(1);
-    EXPECT_TRUE(IsSaid("The saved game could not be loaded."));
+    EXPECT_TRUE(IsSaid("This saved game is damaged, or of another version of the mission."));
     EXPECT_LT(game_TickCount, 3);
     EXPECT_EQ(mission_Score.load_count, 0);
     game.Play(10);

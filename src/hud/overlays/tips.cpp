@@ -1,4 +1,5 @@
 #include "hud/overlays/tips.h"
+#include "cine/cine.h"
 #include "combat/player/player.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
@@ -51,7 +52,7 @@ void mrclippy_Reset(bool clearCounters) {
 // They need the picture for themselves.
 static bool IsPlayerBusy() {
     return player_State.zoomed || player_State.zoom_pending || box.fight > 0 || hud_MapCoversView() ||
-           game_Session.kill_list;
+           game_Session.kill_list || cine_IsCameraActive();
 }
 
 static void CountAsSeen(int tip) {
