@@ -29,7 +29,9 @@ static bool MayShoot(const ServerPlayerSlot& slot, const ShotRequest& request) {
 static bool IsTooFast(ServerPlayerSlot* slot) {
     static constexpr int HELD_UP_MOST = 4000 + PACE_KEPT;
     Pace& pace = slot->fireClock.pace;
-    pace_Take(&pace, std::max(pace_Left(pace) - HELD_UP_MOST, 0));
+    int lost = std::max(pace_Left(pace) - HELD_UP_MOST, 0);
+    pace_Take(&pace, lost);
+    if (lost > 0) slot->refusals.Take(1);   // a dead line is no cheating: what it costs them now is not logged
     if (!slot->fireClock.timed || pace_Left(pace) >= 0) return false;
     if (slot->refusals.Take(1)) server_LogCheatText(slot, "fires faster than their weapon can");
     return true;
