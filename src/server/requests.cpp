@@ -72,7 +72,9 @@ void server_OnReload(ServerPlayerSlot* slot, const ReloadRequest& request) {
     if (!owner || !owner->item || !isHis || request.value < -1 || request.value >= WEAPON_SLOTS) return;
     net_Send(Relayed(ToOthers(slot)), ReloadMessage{request}, DELIVER_ONCE);
     net_Send(ToSlot(slot), ReloadMessage{request});
-    if (!slot->isHostSlot) wpn_ReloadSlot(owner, request.value);
+    if (slot->isHostSlot) return;
+    if (owner == slot->player) server_CountReload(slot, request.value);
+    wpn_ReloadSlot(owner, request.value);
 }
 
 void server_OnFireClock(ServerPlayerSlot* slot, const FireClockRequest& report) {

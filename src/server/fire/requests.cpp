@@ -37,13 +37,22 @@ static bool IsTooFast(ServerPlayerSlot* slot) {
     return true;
 }
 
+static int TicksOf(const WeaponDef* weapon, WeaponState state) {
+    const ActionDef* action = weapon ? weapon->actions[static_cast<size_t>(state)] : nullptr;
+    return action ? action->delaystart + action->delay : 0;
+}
+
 // The fewest ticks between two of its shots, less one: the clock wants the next one's time above this.
 static uint32_t RefireTime(const WeaponDef* weapon) {
-    int ticks = 0;
-    for (int state : {WS_FIRE, WS_RECOIL})
-        if (const ActionDef* action = weapon ? weapon->actions[static_cast<size_t>(state)] : nullptr)
-            ticks += action->delaystart + action->delay;
-    return static_cast<uint32_t>(std::max(ticks - 1, 0));
+    return static_cast<uint32_t>(std::max(TicksOf(weapon, WS_FIRE) + TicksOf(weapon, WS_RECOIL) - 1, 0));
+}
+
+// It costs no more time than they have left: who breaks it off for their pistol may fire that at once.
+void server_CountReload(ServerPlayerSlot* slot, int number) {
+    const WeaponSlot* slots = wpn_SlotsOf(slot->player);
+    if (!slots || number < 0 || number >= WEAPON_SLOTS) return;
+    Pace& pace = slot->fireClock.pace;
+    pace_Take(&pace, std::clamp(pace_Left(pace), 0, TicksOf(slots[number].weapon, WS_RELOAD) * MS_PER_TICK));
 }
 
 // Where they fired counts, not the differences that come with it: their whole metres are lost. Ammunition without a

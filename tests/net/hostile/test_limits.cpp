@@ -138,8 +138,8 @@ TEST_F(Together, NobodyFiresFasterThanTheirWeapon) {
     int honest = count([&] { guest->Ask([] { inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_MOUSE); }); });
     int changed = count([&] { guest->Ask(FIRE_AWAY, /*rounds=*/4); });
     EXPECT_GT(honest, 3);
-    EXPECT_GE(changed, honest);
-    EXPECT_LE(changed, 3 * honest + 3) << "in that second, the idle one before, and the one after";
+    EXPECT_GT(changed, 3);
+    EXPECT_LE(changed, honest + 3);
 }
 
 // It may say nothing for a while, as if its line were dead, and then all at once.
@@ -149,12 +149,12 @@ TEST_F(Together, ASilenceIsNotSavedUpForOneBurst) {
     party.Tick(20 * TICKS_PER_SECOND);
     host->Ask([] { server_ClearFiredRounds(); });
     for (int tick = 0; tick < TICKS_PER_SECOND / 2; ++tick) {
-        guest->Ask(FIRE_AWAY, /*rounds=*/12);
+        guest->Ask(FIRE_AWAY, /*rounds=*/30);
         party.Tick();
     }
     size_t rounds = host->Ask([] { return server_FiredRounds().size(); });
-    EXPECT_GT(rounds, 30u) << "what a bad line has held up for some seconds counts";
-    EXPECT_LT(rounds, 110u);
+    EXPECT_GT(rounds, 20u) << "what a bad line has held up for some seconds counts";
+    EXPECT_LT(rounds, 50u) << "more than one magazine";
 }
 
 // What a changed program says of its player, for one report: where they are, on what, and how fast.
