@@ -12,6 +12,7 @@
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
+#include "world/objects/debris.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
 #include "world/sim/view/frustum.h"
@@ -51,6 +52,7 @@ protected:
         ptl_Shutdown();
         scar_EndMission();
         scar_FreeTextures();
+        dcb_ResetDebris();   // its pieces show the models
         modelgpm_FreeAll();
         dcb_FreePools();
         envState = {};
