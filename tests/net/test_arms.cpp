@@ -117,19 +117,16 @@ TEST_F(ArmsTogether, PelletsFlyAlikeOnAllMachines) {
     }
 }
 
+static constexpr auto LAY_CLAYMORE = [](DcbHandle who) {
+    DCB* owner = dcb_FromHandle(who);
+    FixedPose muzzle{owner->pose.position + FixedVec{0, 0, FIXED_ONE}};
+    rounds_Fire({.muzzle = &muzzle, .owner = owner, .ammo = ammo_FindByName("claymore"), .exact = true});
+};
+
 TEST_F(ArmsTogether, AGuestsOldestMineGivesWayForBoth) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     Put(guests, hosts, 30);
     party.Tick(40);
-    auto throwOne = [&] {
-        host->Ask(
-            [](DcbHandle who) {
-                DCB* owner = dcb_FromHandle(who);
-                FixedPose muzzle{owner->pose.position + FixedVec{0, 0, FIXED_ONE}};
-                rounds_Fire({.muzzle = &muzzle, .owner = owner, .ammo = ammo_FindByName("claymore"), .exact = true});
-            },
-            guests);
-    };
     auto list = [](PartyMember& member) {
         return member.Ask([] {
             std::string mines;
@@ -139,12 +136,12 @@ TEST_F(ArmsTogether, AGuestsOldestMineGivesWayForBoth) {
             return mines;
         });
     };
-    throwOne();
+    host->Ask(LAY_CLAYMORE, guests);
     party.Tick(150);
     std::string first = list(*host);
     ASSERT_NE(first, "");
     for (int i = 0; i < 20; ++i) {
-        throwOne();
+        host->Ask(LAY_CLAYMORE, guests);
         party.Tick(5);
     }
     party.Tick(150);
@@ -158,13 +155,7 @@ TEST_F(ArmsTogether, AGuestSeesWhereTheirClaymoreHits) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     Put(guests, hosts, 30);
     party.Tick(40);
-    host->Ask(
-        [](DcbHandle who) {
-            DCB* owner = dcb_FromHandle(who);
-            FixedPose muzzle{owner->pose.position + FixedVec{0, 0, FIXED_ONE}};
-            rounds_Fire({.muzzle = &muzzle, .owner = owner, .ammo = ammo_FindByName("claymore"), .exact = true});
-        },
-        guests);
+    host->Ask(LAY_CLAYMORE, guests);
     party.Tick(150);
     DcbHandle charge = host->Ask([]() -> DcbHandle {
         for (DCB& object : dcb_Moving())
