@@ -62,7 +62,8 @@ void server_BroadcastObjectHit(DCB* hitter, DCB* object) {
     AnnounceTarget(hitter, object->team);
 }
 
-// A placed thing's think countdown runs on below 0, so the lowest is the oldest.
+// A countdown that nobody winds up runs on below 0, so the lowest is the oldest's. Charges think again and again, and
+// are never chosen: they have a limit of their own.
 void server_RemoveObjectsByKey(const DCB* carrier, int pool, int itemId, int limit) {
     if (!game_Role.host || !carrier || pool < 0 || pool >= POOLS) return;
     int count = 0;
