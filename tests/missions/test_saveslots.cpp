@@ -215,7 +215,6 @@ TEST_F(SaveSlots, TheHeaderIsThatOfTheFormat) {
     EXPECT_EQ(header.U32(), 12632u);
 }
 
-// Refused: one line in the log, and the mission starts afresh.
 TEST_F(SaveSlots, WhatCannotBeLoadedChangesNothing) {
     const Bytes good = save_BuildGame("", 2);
     auto spoilt = [&](size_t at) {
@@ -237,16 +236,23 @@ TEST_F(SaveSlots, WhatCannotBeLoadedChangesNothing) {
         EXPECT_TRUE(std::string_view(fault).starts_with(why)) << fault;
         EXPECT_EQ(game_TickCount, ticks);
     }
-    ProblemLog problems;
     file_Replace(SlotFile(), files[3].first);
-    save_RequestLoadSlot(1);
-    game.Play(1);
-    EXPECT_TRUE(IsSaid("This saved game is damaged, or of another version of the mission."));
-    EXPECT_EQ(problems.Lines().size(), 1u);
-    game.Play(1);
-    EXPECT_TRUE(IsSaid("This saved game is damaged, or of another version of the mission."));
-    EXPECT_LT(game_TickCount, 3);
-    EXPECT_EQ(mission_Score.load_count, 0);
+    const char* const REFUSED = "This saved game is damaged, or of another version of the mission.";
+    game.Play(100);
+    int ticks = game_TickCount;
+    for (bool plays : {true, false}) {   // the dead have no game to lose: it starts afresh
+        ProblemLog problems;
+        hud_ClearMessages();
+        if (!plays) player_Local->flags |= DCB_DEAD;
+        save_RequestLoadSlot(1);
+        for (int tick = 0; tick < 2; ++tick) {
+            game.Play(1);
+            EXPECT_TRUE(IsSaid(REFUSED));
+        }
+        EXPECT_EQ(problems.Lines().size(), 1u);
+        EXPECT_EQ(game_TickCount > ticks, plays);
+        EXPECT_EQ(mission_Score.load_count, 0);
+    }
     game.Play(10);
     EXPECT_GT(game_TickCount, 5);
 }

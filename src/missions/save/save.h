@@ -16,7 +16,7 @@ inline constexpr int NEXT_SLOT = -1;
 // --- What the player asks for. Each outcome is a line in the chat log; a network game refuses all of it.
 
 bool save_SaveToSlot(int slot, std::string_view label);   // slots count from 1
-void save_RequestLoad(std::string_view fileName);         // restarts the mission, or tells that there is no such file
+void save_RequestLoad(std::string_view fileName);         // restarts the mission, or tells why not
 void save_RequestLoadSlot(int slot);
 
 // --- The mission's start
@@ -46,7 +46,9 @@ std::string save_MakeSlotFileName(int profile, std::string_view missionFile, int
 
 enum SaveResult { SAVE_WRITTEN = 0, SAVE_NONE_LEFT = 1, SAVE_NO_FILE = 3, SAVE_NOT_WRITTEN = 4 };
 SaveResult save_WriteGame(std::string_view fileName, std::string_view label);
-bool save_LoadGame(std::string_view fileName);   // over the freshly started mission; else one line in the log says why
+// False: one line in the log says why. The second one goes over the freshly started mission.
+bool save_FitsMission(std::string_view fileName);   // the one that is played
+bool save_LoadGame(std::string_view fileName);
 
 // The file's bytes, for the two above, for benchmarks and for tests.
 Bytes save_BuildGame(std::string_view label, int savesLeft);

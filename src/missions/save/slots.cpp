@@ -107,11 +107,21 @@ static bool Wait(std::string_view fileName) {
     return true;
 }
 
+// Who would lose a game that they still play keeps it, when the other one can't be loaded.
+static bool IsRefused(std::string_view fileName) {
+    bool plays = !game_Session.game_over && player_Local && !(player_Local->flags & DCB_DEAD);
+    return plays && !game_Role.network_game && file_Exists(fileName) && !save_FitsMission(fileName);
+}
+
 void save_RequestLoad(std::string_view fileName) {
-    if (Wait(fileName))
+    if (IsRefused(fileName)) {
+        Say("STROVER_LOADGAMEFAIL");
+        ChangeColour();
+    } else if (Wait(fileName)) {
         game_ExitReason = EXIT_RESTART;
-    else if (!game_Role.network_game)
+    } else if (!game_Role.network_game) {
         Say("STROVER_SAVEGAME_FNF");
+    }
 }
 
 void save_RequestLoadSlot(int slot) { save_RequestLoad(SlotFile(slot)); }
