@@ -113,6 +113,23 @@ TEST(Players, ReadInASecondHalfForWhichSideTheyPlay) {
     EXPECT_TRUE(ann.HasRead("you stay on your side, so that they are even"));
 }
 
+TEST(Players, WhoStillLoadsInTheFirstHalfHasNotChangedSides) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_tdm.bms", .lines = "startdelay 0\n"});
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(host); }));
+    host.Ask([] {
+        for (MissionEntry& mission : mission_Table) mission.switchSides = true;
+    });
+    PartyMember& guest = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return host.Ask([] { return server_Slots()[1].inUse; }); }));
+    EndGame(host);
+    ASSERT_TRUE(party.Until([&] { return !host.Ask([] { return game_Session.game_over; }) && Come(host); }, 60));
+    ASSERT_TRUE(party.Until([&] { return Come(guest); }));
+    party.Tick(TICKS_PER_SECOND);
+    EXPECT_TRUE(host.HasRead("you play for the other side now"));
+    EXPECT_FALSE(guest.HasRead("you play for the other side now"));
+}
+
 // In a game with one life they would be out before they were in.
 TEST(Players, ChangeSidesAtNoCostBeforeTheyComeIn) {
     Party party;
