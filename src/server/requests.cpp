@@ -51,7 +51,6 @@ void server_OnLoadPoint(ServerPlayerSlot* slot, const LoadPointRequest&) { net_S
 // --- Their body and their weapons
 
 void server_OnPlayerState(ServerPlayerSlot* slot, const PlayerStateRequest& request) {
-    pace_Take(&slot->fireClock.pace, /*cost=*/0);   // who is heard of has no shots on their way from before
     net_DecodeObjectState(slot->player, request.record);
 }
 
@@ -73,7 +72,6 @@ void server_OnReload(ServerPlayerSlot* slot, const ReloadRequest& request) {
     net_Send(Relayed(ToOthers(slot)), ReloadMessage{request}, DELIVER_ONCE);
     net_Send(ToSlot(slot), ReloadMessage{request});
     if (slot->isHostSlot) return;
-    if (owner == slot->player) server_CountReload(slot, request.value);
     wpn_ReloadSlot(owner, request.value);
 }
 

@@ -17,6 +17,7 @@
 #include "server/admin/advertise.h"
 #include "server/checks/checks.h"
 #include "server/checks/punts.h"
+#include "server/fire/shots.h"
 #include "server/life/death.h"
 #include "server/life/respawn.h"
 #include "server/map/mapupdate.h"
@@ -217,6 +218,7 @@ void server_Tick() {
     MeasureLoad();
     if (IsDue(LOUD_SHOT_SWEEP)) ForgetLoudShots();
     server_SlotChecksTick();
+    server_FireHeldUp();
     net_PumpHostPhase1();
     RunMission();
     if (IsDue(SCOREBOARD_PERIOD)) {

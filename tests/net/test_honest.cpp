@@ -4,7 +4,7 @@
 //
 //     TARNWATCH_LONG=1 ./check quick net 'Honest.*'
 //
-// build/play/run/net.0/log.txt then has a row for each minute. A larger value plays that many seconds.
+// build/play/run/net.0/log.txt then has a row for each minute. A larger value plays that many seconds, with other dice.
 #include "combat/weapons/ammo/ammodef.h"
 #include "core/math/random.h"
 #include "game/actions/actions.h"
@@ -142,6 +142,10 @@ TEST(Honest, NobodyWhoPlaysIsRefused) {
     };
     ASSERT_TRUE(party.Until([&] { return playing() == PLAYERS; }, 180));
     server.Ask(COUNT);
+    constexpr auto SEED = [](int dice) { math_SeedRandomC(static_cast<uint32_t>(dice)); };
+    int dice = seconds * (PLAYERS + 1);
+    server.Ask(SEED, dice);
+    for (PartyMember* player : players) player->Ask(SEED, ++dice);
 
     std::puts("second  counted  missing  seated  riding  dead");
     Shots sum;

@@ -121,8 +121,8 @@ void Follow(const OwnState& state, ServerPlayerSlot* slot) {
         player->axis_turn = state.axes[2];
         player->axis_lean = state.axes[3];
     }
-    if (sits) pace_Begin(&slot->checks.way.pace);   // they go nowhere by themselves
-    if (sits || says) return;                       // one of the two does not know yet
+    if (sits) server_BeginWay(slot);   // they go nowhere by themselves
+    if (sits || says) return;          // one of the two does not know yet
     PersonReport report{.pose = {state.position, player->net_pose.yaw, player->net_pose.pitch},
                         .parent = state.bits & STATE_RIDES ? state.vehicle : DCB_NONE,
                         .velocity = SpeedOf(state),

@@ -69,45 +69,56 @@ static void StandAlone(PersonReport* report, const DCB* carrier) {
     report->pose.position = carrier->pose.position + from;
 }
 
-// From where they are, less what a vehicle explains that they came onto or off.
-static Fixed FindWay(const PersonDcb& player, const PersonReport& report) {
+static FixedVec PlaceOf(const PersonReport& report, const DCB* carrier) {
+    if (!carrier) return report.pose.position;
+    FixedMatrix matrix;
+    math_AnglesToMatrix(&matrix, carrier->pose);
+    FixedVec place;
+    math_TransformFixed(matrix, report.pose.position, &place);
+    return place;
+}
+
+// From where they are, less what a vehicle explains that they came onto or off. One that has carried them on here since
+// they were last heard may have lost them then.
+static Fixed FindWay(const PersonDcb& player, const PersonReport& report, FixedVec place, FixedVec last) {
     const DCB* carrier = dcb_FromHandle(report.parent);
-    auto length = [](FixedVec way) { return std::max(math_Length2D(way.x, way.y), way.z / STEEPEST); };
+    auto length = [](FixedVec way, int steepest) { return std::max(math_Length2D(way.x, way.y), way.z / steepest); };
     bool stays = report.parent == player.net_parent && (!carrier || carrier == player.parent);
-    if (stays) return length(report.pose.position - player.net_pose.position);
-    FixedVec place = report.pose.position;
-    if (carrier) {
-        FixedMatrix matrix;
-        math_AnglesToMatrix(&matrix, carrier->pose);
-        math_TransformFixed(matrix, report.pose.position, &place);
-    }
+    if (stays) return length(report.pose.position - player.net_pose.position, STEEPEST);
+    Fixed way = length(place - player.pose.position, /*steepest=*/1);
+    if (player.parent) way = std::min(way, length(place - last, /*steepest=*/1));
     Fixed explained = ASTRAY + std::max(SpeedOf(player.parent), SpeedOf(carrier)) * TICKS_PER_SECOND;
-    return std::max(length(place - player.pose.position) - explained, 0);
+    return std::max(way - explained, 0);
+}
+
+void server_BeginWay(ServerPlayerSlot* slot) {
+    slot->checks.way = {.place = slot->player->pose.position, .place_count = slot->player->place_count};
+    pace_Begin(&slot->checks.way.pace);
 }
 
 void server_NotePlace(ServerPlayerSlot* slot) {
-    SlotWay& last = slot->checks.way;
-    if (!slot->player || last.place_count == slot->player->place_count) return;
-    last.place_count = slot->player->place_count;
-    pace_Begin(&last.pace);
+    if (slot->player && slot->checks.way.place_count != slot->player->place_count) server_BeginWay(slot);
 }
 
 bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report) {
     const PersonDcb& player = *slot->player;
     server_NotePlace(slot);
     if (const DCB* carrier = dcb_FromHandle(report->parent)) StandAlone(report, carrier);
-    Pace& pace = slot->checks.way.pace;
-    Fixed way = FindWay(player, *report);
+    SlotWay& last = slot->checks.way;
+    Pace& pace = last.pace;
+    FixedVec place = PlaceOf(*report, dcb_FromHandle(report->parent));
+    Fixed way = FindWay(player, *report, place, last.place);
     int left = pace_Left(pace) + LENT;
     auto timeAt = [way](Fixed speed) { return way / speed + (way % speed > 0); };
     int time = timeAt(TOP_SPEED);
     if (time > left) time = timeAt(TOP_SPEED + FindPush(player));
     if (time <= left) {
         pace_Take(&pace, time);
+        last.place = place;
         return true;
     }
-    // What they stood on may have gone home, which they have yet to hear.
-    bool isLate = report->parent != DCB_NONE && report->parent == player.net_parent && !player.parent;
+    // What they stand on, or step onto, may have driven on or gone home since, which they have yet to hear.
+    bool isLate = report->parent != DCB_NONE && (report->parent != player.net_parent || !player.parent);
     if (!isLate && slot->refusals.Take(1))
         server_LogCheatText(slot, text_Format("says to have gone %i m in %i ms", way / FIXED_ONE, left));
     return false;

@@ -14,6 +14,7 @@ void server_SetFireClock(ServerPlayerSlot* slot, bool on) {
     clock.start = clock.last = clock.next_allowed = start;
     clock.off_frame = on ? 0 : server_State.frame;
     pace_Begin(&clock.pace);
+    clock.held_up.clear();
     if (on) clock.spawn_frame = server_State.frame;
     net_Send(ToSlot(slot), FireClockMessage{{start}});
 }

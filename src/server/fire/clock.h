@@ -9,4 +9,3 @@ struct ServerPlayerSlot;
 void server_SetFireClock(ServerPlayerSlot* slot, bool on);   // and tells them
 void server_AdvanceFireClock(ServerPlayerSlot* slot, uint32_t time);
 bool server_IsFireAllowed(const ServerPlayerSlot* slot, uint32_t time);
-void server_CountReload(ServerPlayerSlot* slot, int number);   // a weapon's slot: nobody fires meanwhile

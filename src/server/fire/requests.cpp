@@ -24,15 +24,14 @@ static bool MayShoot(const ServerPlayerSlot& slot, const ShotRequest& request) {
     return plays && dcb_FromHandle(request.shooter) == slot.player && server_IsFireAllowed(&slot, request.time);
 }
 
-// Their own clock says when they fired, and only this one how many rounds that makes. What a line has held up for
-// longer does not count: who falls silent could empty several magazines at once.
+// Their own clock says when they fired, and only this one how many rounds that makes. A few may come at once; more than
+// a line can have held up do not count.
 static bool IsTooFast(ServerPlayerSlot* slot) {
-    static constexpr int HELD_UP_MOST = 4000 + PACE_KEPT;
+    static constexpr int AT_ONCE = 500, HELD_UP_MOST = 2000;   // milliseconds
+    if (!slot->fireClock.timed) return false;
     Pace& pace = slot->fireClock.pace;
-    int lost = std::max(pace_Left(pace) - HELD_UP_MOST, 0);
-    pace_Take(&pace, lost);
-    if (lost > 0) slot->refusals.Take(1);   // a dead line is no cheating: what it costs them now is not logged
-    if (!slot->fireClock.timed || pace_Left(pace) >= 0) return false;
+    pace_Take(&pace, std::max(pace_Left(pace) - AT_ONCE, 0));
+    if (pace_Left(pace) >= -HELD_UP_MOST) return false;
     if (slot->refusals.Take(1)) server_LogCheatText(slot, "fires faster than their weapon can");
     return true;
 }
@@ -45,14 +44,6 @@ static int TicksOf(const WeaponDef* weapon, WeaponState state) {
 // The fewest ticks between two of its shots, less one: the clock wants the next one's time above this.
 static uint32_t RefireTime(const WeaponDef* weapon) {
     return static_cast<uint32_t>(std::max(TicksOf(weapon, WS_FIRE) + TicksOf(weapon, WS_RECOIL) - 1, 0));
-}
-
-// It costs no more time than they have left: who breaks it off for their pistol may fire that at once.
-void server_CountReload(ServerPlayerSlot* slot, int number) {
-    const WeaponSlot* slots = wpn_SlotsOf(slot->player);
-    if (!slots || number < 0 || number >= WEAPON_SLOTS) return;
-    Pace& pace = slot->fireClock.pace;
-    pace_Take(&pace, std::clamp(pace_Left(pace), 0, TicksOf(slots[number].weapon, WS_RELOAD) * MS_PER_TICK));
 }
 
 // Where they fired counts, not the differences that come with it: their whole metres are lost. Ammunition without a
@@ -73,9 +64,10 @@ void server_OnShot(ServerPlayerSlot* slot, const ShotRequest& request) {
                                                  .extra = request.extra,
                                                  .round_id = request.round_id});
     if (result != SHOT_FIRED || !slot->fireClock.timed) return;
+    static constexpr uint32_t BETWEEN = 2;   // every weapon here takes a tick or more beyond
     uint32_t wait = RefireTime(wpn_GetDef(request.index));
     slot->fireClock.next_allowed = request.time + wait;
-    pace_Take(&slot->fireClock.pace, static_cast<int>(wait + 1) * MS_PER_TICK);
+    pace_Take(&slot->fireClock.pace, static_cast<int>(wait + BETWEEN) * MS_PER_TICK);
 }
 
 // --- Objects

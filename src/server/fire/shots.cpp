@@ -192,6 +192,33 @@ ShotResult server_ClientFiredRound(const ServerShot& shot) {
                    shot.flags & SHOT_BY_WEAPON ? weapon->statid : 0);
     if (game_Role.network_game) shot.shooter->invulnerable = 0;   // who shoots is no newcomer any more
     ServerShot fired = shot;
-    if (!shot.slot->isHostSlot) fired.aim = shot.slot->lastAim;
+    if (!shot.slot->isHostSlot) {
+        fired.aim = shot.slot->lastAim;
+        fired.round_id = rounds_ForcedNetId;
+        FireClock& clock = shot.slot->fireClock;
+        if (clock.timed && pace_Left(clock.pace) < 0) {
+            clock.held_up.push_back({fired, clock.pace});
+            return SHOT_FIRED;
+        }
+    }
     return server_RecordFiredRound(fired) ? SHOT_FIRED : SHOT_FAILED;
+}
+
+static void Fire(ServerShot shot) {
+    for (DCB** object : {&shot.target, &shot.ignored})
+        if (*object && !(*object)->item) *object = nullptr;   // gone since then
+    rounds_ForcedNetId = shot.round_id;
+    server_RecordFiredRound(shot);
+    rounds_ForcedNetId = ROUND_ID_NONE;
+}
+
+void server_FireHeldUp() {
+    for (ServerPlayerSlot& slot : server_Slots()) {
+        std::vector<HeldUpShot>& waiting = slot.fireClock.held_up;   // emptied by their death, which a shot can bring
+        while (!waiting.empty() && pace_Left(waiting.front().pace) >= 0) {
+            ServerShot shot = waiting.front().shot;
+            waiting.erase(waiting.begin());
+            if (shot.shooter == slot.player && !slot.isSpectator) Fire(shot);
+        }
+    }
 }

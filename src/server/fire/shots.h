@@ -1,6 +1,7 @@
 // Shots on the server: every round of a game is made here, after the checks that a player's shot has to pass.
 // Owns the ring of the last 256, from which the world update tells the other players.
 #pragma once
+#include "server/checks/pace.h"
 #include "world/objects/dcb/dcb.h"
 #include <span>
 
@@ -41,6 +42,14 @@ enum ShotResult {
 };
 ShotResult server_ClientFiredRound(const ServerShot& shot);
 bool server_RecordFiredRound(const ServerShot& shot);   // unchecked; false: it has no ammunition
+
+// What a line has held up comes at once. It flies one after another, as fast as their weapon fires: who keeps silent
+// for a moment can't empty a magazine in one burst.
+struct HeldUpShot {
+    ServerShot shot;
+    Pace pace;   // theirs, when it came: it flies once nothing is left to pass
+};
+void server_FireHeldUp();   // every tick
 
 struct FiredRound {
     int32_t frame = 0;

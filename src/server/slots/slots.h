@@ -7,6 +7,7 @@
 #include "combat/weapons/slots/slots.h"
 #include "core/bytes/bytes.h"
 #include "server/checks/pace.h"
+#include "server/fire/shots.h"
 #include "server/stats/records.h"
 #include "world/objects/dcb/dcb.h"
 #include <map>
@@ -64,6 +65,7 @@ struct FireClock {
     uint32_t next_allowed = 0;                // a shot's time must lie above it
     int32_t spawn_frame = 0, off_frame = 0;   // server frames
     Pace pace;                                // of their shots
+    std::vector<HeldUpShot> held_up;          // the first one flies next
 };
 
 // Requests of the consistency checks that they have not answered since they entered.
@@ -76,6 +78,7 @@ struct WatchedObject {
 
 // The last place that was believed: what they go from there takes time.
 struct SlotWay {
+    FixedVec place;
     uint8_t place_count = 0;   // the player's, then
     Pace pace;
 };

@@ -132,29 +132,47 @@ TEST_F(Together, NobodyFiresFasterThanTheirWeapon) {
             party.Tick();
         }
         guest->Ask([] { inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_RELEASED); });
-        party.Tick(62);
         return static_cast<int>(host->Ask([] { return server_FiredRounds().size(); }));
     };
     int honest = count([&] { guest->Ask([] { inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_MOUSE); }); });
     int changed = count([&] { guest->Ask(FIRE_AWAY, /*rounds=*/4); });
     EXPECT_GT(honest, 3);
     EXPECT_GT(changed, 3);
-    EXPECT_LE(changed, honest + 3);
+    EXPECT_LE(changed, honest + 8) << "a few may come at once";
+    std::printf("%d honest, %d changed", honest, changed);
 }
 
 // It may say nothing for a while, as if its line were dead, and then all at once.
-TEST_F(Together, ASilenceIsNotSavedUpForOneBurst) {
+TEST_F(Together, WhatALineHasHeldUpFliesAsFastAsTheWeaponFires) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     guest->Ask([] { client_State.waiting_for_spawn = true; });   // their own program says nothing
     party.Tick(20 * TICKS_PER_SECOND);
     host->Ask([] { server_ClearFiredRounds(); });
-    for (int tick = 0; tick < TICKS_PER_SECOND / 2; ++tick) {
-        guest->Ask(FIRE_AWAY, /*rounds=*/30);
-        party.Tick();
-    }
-    size_t rounds = host->Ask([] { return server_FiredRounds().size(); });
-    EXPECT_GT(rounds, 20u) << "what a bad line has held up for some seconds counts";
-    EXPECT_LT(rounds, 50u) << "more than one magazine";
+    guest->Ask(FIRE_AWAY, /*rounds=*/30);
+    auto roundsAfter = [&](int ticks) {
+        party.Tick(ticks);
+        return host->Ask([] { return server_FiredRounds().size(); });
+    };
+    EXPECT_LE(roundsAfter(8), 8u);
+    EXPECT_LE(roundsAfter(TICKS_PER_SECOND), 20u);
+    EXPECT_GT(roundsAfter(3 * TICKS_PER_SECOND), 25u) << "they were late, and count all the same";
+}
+
+// Nobody fires on after their death.
+TEST_F(Together, WhatIsHeldUpIsLostWithTheShooter) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    guest->Ask(FIRE_AWAY, /*rounds=*/30);
+    party.Tick(8);
+    size_t rounds = host->Ask(
+        [](DcbHandle who) {
+            dcb_FromHandle(who)->health = 0;
+            dcb_FromHandle(who)->on_event(dcb_FromHandle(who), EVENT_THINK, 0);
+            return server_FiredRounds().size();
+        },
+        guests);
+    EXPECT_GT(rounds, 3u);
+    party.Tick(124);
+    EXPECT_EQ(host->Ask([] { return server_FiredRounds().size(); }), rounds);
 }
 
 // What a changed program says of its player, for one report: where they are, on what, and how fast.
