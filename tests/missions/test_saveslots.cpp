@@ -17,6 +17,7 @@
 #include "missions/events/facts/outcome.h"
 #include "missions/events/vocabulary.h"
 #include "missions/load/bms.h"
+#include "missions/save/format.h"
 #include "missions/save/save.h"
 #include "missions/wac/program.h"
 #include "missions/wac/wac.h"
@@ -236,7 +237,10 @@ TEST_F(SaveSlots, WhatCannotBeLoadedChangesNothing) {
         EXPECT_TRUE(std::string_view(fault).starts_with(why)) << fault;
         EXPECT_EQ(game_TickCount, ticks);
     }
-    file_Replace(SlotFile(), files[3].first);
+    Bytes fewer = good;   // whole, and sealed, but with other objects
+    fewer[SAVE_ENTRIES_AT + SAVE_ENTRY_SIZE * SAVED_TAILS + 4] ^= 1;
+    save_Seal(fewer);
+    file_Replace(SlotFile(), fewer);
     const char* const REFUSED = "This saved game is damaged, or of another version of the mission.";
     game.Play(100);
     int ticks = game_TickCount;

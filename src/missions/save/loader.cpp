@@ -89,8 +89,7 @@ class SavedGame {
 public:
     explicit SavedGame(std::span<const uint8_t> bytes) : file(bytes) {}
 
-    const char* CheckFile();   // null, or what is wrong
-    const char* Check();       // likewise; its objects must be those of the fresh mission, too
+    const char* Check();   // null, or what is wrong
     void Restore();
 
 private:
@@ -158,7 +157,7 @@ uint32_t Checksum(std::span<const uint8_t> file, size_t at) {
     return crc_Continue(crc, file.data() + at + 4, file.size() - at - 4);
 }
 
-const char* SavedGame::CheckFile() {
+const char* SavedGame::Check() {
     if (!ReadHeader(ByteReader(file), &header, &entries)) return "it is no saved game";
     if (header.stamp != mission_GetStamp()) return "it belongs to another mission, or to another version of this one";
     if (!IsWhole()) return "it is cut off";
@@ -167,12 +166,8 @@ const char* SavedGame::CheckFile() {
     if (ByteReader(file.subspan(at)).U32() != Checksum(file, at)) return "its checksum is wrong";
     if (!save_IsSessionSound(ByteReader(Section(SAVED_SESSION).subspan(4)))) return "its session is damaged";
     if (!save_AreEventsSound(entries, file)) return "its events are not those of the mission";
+    if (!ReadObjects()) return "its objects are not those of this game";
     return nullptr;
-}
-
-const char* SavedGame::Check() {
-    if (const char* fault = CheckFile()) return fault;
-    return ReadObjects() ? nullptr : "its objects are not those of this game";
 }
 
 // --- Into the world
@@ -271,7 +266,7 @@ static bool IsTaken(std::string_view fileName, const char* (*tryFile)(std::span<
 }
 
 bool save_FitsMission(std::string_view fileName) {
-    return IsTaken(fileName, [](std::span<const uint8_t> file) { return SavedGame(file).CheckFile(); });
+    return IsTaken(fileName, [](std::span<const uint8_t> file) { return SavedGame(file).Check(); });
 }
 
 bool save_LoadGame(std::string_view fileName) { return IsTaken(fileName, save_RestoreGame); }
