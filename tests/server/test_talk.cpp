@@ -247,7 +247,7 @@ TEST_F(Talk, EnoughVotesSendAPlayerAway) {
     for (Guest* guest : {&ann, &bob}) guest->Send(VoteRequest{red.slot->number});
     Settle();
     EXPECT_TRUE(red.line->connected) << "the host and three guests are too few";
-    off += "It takes 5 players to vote somebody out; friends at one address count as one.\n";
+    off += "It takes 5 players to vote somebody out.\n";
     for (Guest* guest : {&ann, &bob}) guest->Send(VoteRequest{});
     Settle();
     game_Match.votenumplayersreq = 4;

@@ -143,7 +143,11 @@ void server_EvaluateVotes() {
 static void AnnounceVote(ServerPlayerSlot* slot, const ServerPlayerSlot& against) {
     static constexpr uint32_t PERIOD = 10000;   // milliseconds
     uint32_t now = std::max(time_TickMs(), 1u);
-    if (CountVoters() < game_Match.votenumplayersreq) return Refuse(slot, "VOTE_TOO_FEW", game_Match.votenumplayersreq);
+    int voters = CountVoters(), needed = game_Match.votenumplayersreq;
+    if (voters < needed) {
+        bool wouldSuffice = std::ranges::count_if(server_Slots(), HasVote) >= needed;
+        return Refuse(slot, wouldSuffice ? "VOTE_ADDRESSES" : "VOTE_TOO_FEW", needed);
+    }
     if (slot->voteTime && now - slot->voteTime < PERIOD) return;
     slot->voteTime = now;
     server_BroadcastText(

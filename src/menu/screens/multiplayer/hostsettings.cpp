@@ -34,6 +34,7 @@ static constexpr struct {
     {"MAX_PLAYERS", &GameSettings::mpmaxplayers},
     {"MAX_FF_KILLS", &GameSettings::maxfriendlykills},
     {"TEAM_CHOOSE", &GameSettings::changeteam},
+    {"PUNT_VOTES", &GameSettings::puntvote},
     {"TAKEOVER_TIME", &GameSettings::teamchange_time},
     {"LFP_TAKEOVER", &GameSettings::mp_lfp_takeoverspeed},
     {"ALLOW_AI", &GameSettings::enable_ai},
