@@ -121,7 +121,8 @@ void client_OnScoreboard(const ScoreboardMessage& message) {
 static void AddMissingRow(int slot) {
     const ClientScoreboard& board = client_Players.scoreboard;
     bool isListed = std::ranges::count(board.message.rows, slot, &ScoreboardMessage::Row::slot) > 0;
-    bool isShown = std::ranges::count(board.rows, slot, &ClientScoreRow::slot) > 0;
+    auto hasName = [slot](const ClientScoreRow& row) { return row.slot == slot && !row.name.empty(); };
+    bool isShown = std::ranges::any_of(board.rows, hasName);
     if (isListed && !isShown) ShowScoreboard(board.message);
 }
 
