@@ -99,8 +99,7 @@ static void SwitchSides() {
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.inUse) continue;
         bool changes = other(slot.team) != slot.team || other(slot.rememberedTeam) != slot.rememberedTeam;
-        if (changes && slot.HasPlayed())
-            slot.sideReason = slot.enterTick ? "SIDE_SWITCHED" : std::string_view();   // 0: still loads
+        if (changes && slot.HasPlayed()) slot.sideReason = "SIDE_SWITCHED";
         slot.rememberedTeam = other(slot.rememberedTeam);
         if (other(slot.team) != slot.team) server_SetSlotTeam(&slot, other(slot.team));
     }

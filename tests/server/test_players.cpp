@@ -120,14 +120,19 @@ TEST(Players, WhoStillLoadsInTheFirstHalfHasNotChangedSides) {
     host.Ask([] {
         for (MissionEntry& mission : mission_Table) mission.switchSides = true;
     });
+    auto team = [] { return int{player_Local->team}; };
+    int asked = host.Ask(team);
     PartyMember& guest = party.Join("Vic");
+    guest.Ask([](int side) { net_JoinTarget.side = static_cast<int8_t>(side); }, asked - 1);
     ASSERT_TRUE(party.Until([&] { return host.Ask([] { return server_Slots()[1].inUse; }); }));
     EndGame(host);
     ASSERT_TRUE(party.Until([&] { return !host.Ask([] { return game_Session.game_over; }) && Come(host); }, 60));
     ASSERT_TRUE(party.Until([&] { return Come(guest); }));
     party.Tick(TICKS_PER_SECOND);
     EXPECT_TRUE(host.HasRead("you play for the other side now"));
-    EXPECT_FALSE(guest.HasRead("you play for the other side now"));
+    EXPECT_EQ(guest.Ask(team), asked) << "and so they read nothing";
+    for (const char* line : {"you play for the other side now", "You have changed sides", "you stay on your side"})
+        EXPECT_FALSE(guest.HasRead(line)) << line;
 }
 
 // In a game with one life they would be out before they were in.

@@ -180,6 +180,7 @@ static void Fill(ServerPlayerSlot* slot, const PlayerAddRequest& request) {
     slot->password = request.password.substr(0, 16);
     TakeLooks(slot, request.skins, request.voices);
     server_SetSlotTeam(slot, ChooseTeam(*slot, sidesAreDealt ? TEAM_ANY : request.team));
+    slot->askedTeam = request.team;
     slot->sideReason = WhyNot(*slot, request.team);
     slot->playerClass = UsableClass(request.playerClass);
     if (server_State.join_steps) server_CreatePlayerObject(slot);

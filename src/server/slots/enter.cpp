@@ -83,13 +83,17 @@ static void TellQueueWait(ServerPlayerSlot* slot) {
         server_SendText(slot, CHANNEL_PRIVATE, txt_Fill(text_GetGameString("Client", "STRCLI02"), {seconds}));
 }
 
-static void TellSide(ServerPlayerSlot* slot) {
+// Who comes in for the first time only knows what they have asked for, whatever has changed while they loaded.
+static void TellSide(ServerPlayerSlot* slot, bool isNew) {
     std::string_view reason = std::exchange(slot->sideReason, {});
+    bool asked = slot->askedTeam == 1 || slot->askedTeam == 2;
+    if (isNew && (!asked || slot->team == slot->askedTeam)) return;
     if (!reason.empty()) server_SendText(slot, CHANNEL_NOTICE, text_GetGameString("Server", reason));
 }
 
 void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     if (!slot->connection || slot->connection->state >= JOIN_IN_GAME || !slot->player) return;
+    bool isNew = !slot->enterTick;
     server_ResetEntryFlags(slot);
     if (dcb_HasInsertionPoints() && !slot->isSpectator) slot->entryFlags |= ENTRY_CHOOSING;
     net_SetPeerState(slot->connection, JOIN_IN_GAME);
@@ -115,7 +119,7 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     if (server_State.cease_fire) net_Send(ToSlot(slot), TextMessage{.text = CEASE_FIRE_BEGINS}, DELIVER_ALWAYS);
     if (game_Session.game_over) server_TellGameOver(slot);
     TellQueueWait(slot);
-    TellSide(slot);
+    TellSide(slot, isNew);
     net_Send(ToSlot(slot), EntryCompleteMessage{});
 }
 

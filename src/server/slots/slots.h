@@ -122,6 +122,7 @@ struct ServerPlayerSlot {
     SlotState state = SLOT_FREE;
     std::string name, password;
     uint8_t team = 0;                // of who only watches: the one that they asked for; see Side
+    uint8_t askedTeam = 0;           // when they came; neither 1 nor 2: any
     std::string_view sideReason;     // why it is not what they expect: a text's name, until they have entered
     uint16_t skin[SKINS] = {};       // SkinPlace; avatar codes
     uint8_t skinBytes[SKINS] = {};   // likewise; the voices
