@@ -15,7 +15,10 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "net/client/requests.h"
+#include "net/messages/combat.h"
+#include "net/session/send.h"
 #include "net/together.h"
+#include "server/fire/shots.h"
 #include "server/life/death.h"
 #include "server/slots/loadout.h"
 #include "server/slots/slots.h"
@@ -114,6 +117,29 @@ TEST_F(ArmsTogether, PelletsFlyAlikeOnAllMachines) {
         for (int i = 0; i < 9; ++i)
             EXPECT_NEAR((here.heading[i] - there.heading[i]) / 11930464.7, 0, 0.05) << shooter->Name() << ' ' << i;
         party.Tick(60);
+    }
+}
+
+// A slow gun would fire at the pace of the weapon that a changed program names.
+TEST_F(ArmsTogether, WhoSitsAtAGunFiresNothingElse) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    Man(*guest, FindMountedGun());
+    int own = guest->Ask([] { return int{player_Local->weapon_id}; });
+    int rifle = guest->Ask([] { return wpn_FindByName("WPN_M4AUTO"); });
+    ASSERT_NE(own, rifle);
+    for (int named : {rifle, own}) {
+        host->Ask([] { server_ClearFiredRounds(); });
+        guest->Ask(
+            [](int index) {
+                net_SendToServer(ShotRequest{.time = client_State.net_tick,
+                                             .shooter = dcb_HandleOf(player_Local),
+                                             .flags = SHOT_BY_WEAPON,
+                                             .index = static_cast<uint8_t>(index),
+                                             .position = player_Local->mounted_on->pose.position});
+            },
+            named);
+        party.Tick(31);
+        EXPECT_EQ(host->Ask([] { return server_FiredRounds().size(); }), named == own);
     }
 }
 

@@ -69,6 +69,10 @@ inline FixedVec math_Normalized(FixedVec v) {
 constexpr FixedVec math_Scale(FixedVec v, Fixed factor) {
     return {math_Mul(v.x, factor), math_Mul(v.y, factor), math_Mul(v.z, factor)};
 }
+inline FixedVec math_Shorten(FixedVec v, Fixed most) {   // to this length; shorter ones stay
+    Fixed length = math_Length(v);
+    return length > most ? math_Scale(v, math_Div(most, length)) : v;
+}
 
 void math_FixedIdentity(FixedMatrix* m);
 void math_FixedTranslation(FixedMatrix* m, Fixed x, Fixed y, Fixed z);

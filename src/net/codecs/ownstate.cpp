@@ -99,7 +99,7 @@ FixedVec SpeedOf(const OwnState& state) {
     static constexpr Fixed FASTEST = FIXED_ONE / 5;   // 12 m a second; a fall may be faster
     auto axis = [&](int i) { return state.speed[i] * (1 << OwnState::SPEED_SHIFT); };
     FixedVec speed{axis(0), axis(1), 0};
-    if (Fixed length = math_Length(speed); length > FASTEST) speed = math_Scale(speed, math_Div(FASTEST, length));
+    speed = math_Shorten(speed, FASTEST);
     speed.z = std::min(axis(2), FASTEST);
     return speed;
 }

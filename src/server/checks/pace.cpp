@@ -8,6 +8,7 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/soldier/remote.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 
 // --- Time
@@ -64,7 +65,7 @@ static void StandAlone(PersonReport* report, const DCB* carrier) {
     math_AnglesToMatrix(&matrix, carrier->pose);
     FixedVec from;
     geo_RotatePoint(matrix, report->pose.position, &from);
-    if (math_Length2D(from.x, from.y) <= dcb_GetReach(carrier) + BESIDE) return;
+    if (std::max(math_Length2D(from.x, from.y), std::abs(from.z)) <= dcb_GetReach(carrier) + BESIDE) return;
     report->parent = DCB_NONE;
     report->pose.position = carrier->pose.position + from;
 }
@@ -78,17 +79,36 @@ static FixedVec PlaceOf(const PersonReport& report, const DCB* carrier) {
     return place;
 }
 
+// Upwards it counts as so much less.
+static Fixed LengthOf(FixedVec way, int steepest) { return std::max(math_Length2D(way.x, way.y), way.z / steepest); }
+
+// How far vehicles were elsewhere for them, all together: else who changes between two would get on for nothing.
+static FixedVec AstrayNow(const SlotWay& last) {
+    static constexpr Fixed FORGOTTEN = FIXED_ONE / 10;   // a tick
+    int ticks = std::clamp(game_TickCount - last.tick, 0, 1000);
+    return math_Shorten(last.astray, std::max(math_Length(last.astray) - ticks * FORGOTTEN, 0));
+}
+
+struct Way {
+    Fixed length = 0;   // what takes time
+    FixedVec astray;
+};
+
 // From where they are, less what a vehicle explains that they came onto or off. One that has carried them on here since
 // they were last heard may have lost them then.
-static Fixed FindWay(const PersonDcb& player, const PersonReport& report, FixedVec place, FixedVec last) {
+static Way FindWay(const ServerPlayerSlot& slot, const PersonReport& report, FixedVec place) {
+    const PersonDcb& player = *slot.player;
+    const SlotWay& last = slot.checks.way;
     const DCB* carrier = dcb_FromHandle(report.parent);
-    auto length = [](FixedVec way, int steepest) { return std::max(math_Length2D(way.x, way.y), way.z / steepest); };
+    FixedVec astray = AstrayNow(last);
     bool stays = report.parent == player.net_parent && (!carrier || carrier == player.parent);
-    if (stays) return length(report.pose.position - player.net_pose.position, STEEPEST);
-    Fixed way = length(place - player.pose.position, /*steepest=*/1);
-    if (player.parent) way = std::min(way, length(place - last, /*steepest=*/1));
+    if (stays) return {LengthOf(report.pose.position - player.net_pose.position, STEEPEST), astray};
+    FixedVec way = place - player.pose.position, since = place - last.place;
+    if (player.parent && LengthOf(since, 1) < LengthOf(way, 1)) way = since;
+    if (!obj_IsVehicle(player.parent) && !obj_IsVehicle(carrier)) return {LengthOf(way, 1), astray};
+    astray = astray + way;
     Fixed explained = ASTRAY + std::max(SpeedOf(player.parent), SpeedOf(carrier)) * TICKS_PER_SECOND;
-    return std::max(way - explained, 0);
+    return {std::max(LengthOf(astray, 1) - explained, 0), math_Shorten(astray, explained)};
 }
 
 void server_BeginWay(ServerPlayerSlot* slot) {
@@ -104,17 +124,21 @@ bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report) {
     const PersonDcb& player = *slot->player;
     server_NotePlace(slot);
     if (const DCB* carrier = dcb_FromHandle(report->parent)) StandAlone(report, carrier);
+    FixedVec& at = report->pose.position;
+    if (report->parent == DCB_NONE) at.z = std::max(at.z, polytrn_GetGroundHeight(at.x, at.y));   // nobody is below it
     SlotWay& last = slot->checks.way;
     Pace& pace = last.pace;
     FixedVec place = PlaceOf(*report, dcb_FromHandle(report->parent));
-    Fixed way = FindWay(player, *report, place, last.place);
+    auto [way, astray] = FindWay(*slot, *report, place);
     int left = pace_Left(pace) + LENT;
-    auto timeAt = [way](Fixed speed) { return way / speed + (way % speed > 0); };
+    auto timeAt = [way = way](Fixed speed) { return way / speed + (way % speed > 0); };
     int time = timeAt(TOP_SPEED);
     if (time > left) time = timeAt(TOP_SPEED + FindPush(player));
     if (time <= left) {
         pace_Take(&pace, time);
         last.place = place;
+        last.astray = astray;
+        last.tick = game_TickCount;
         return true;
     }
     // What they stand on, or step onto, may have driven on or gone home since, which they have yet to hear.

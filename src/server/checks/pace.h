@@ -1,6 +1,7 @@
 // Nobody does more than a person can in the time that has passed here. What a guest reports costs the time that it
-// takes: a way their running, a shot its weapon's cycle. Time that they do not use is kept for a second, since reports
-// come unevenly. When nothing is heard of them, all of it is kept: what a line has held up comes at once.
+// takes: a way their running, a shot its weapon's cycle, a magazine its loading. Time that they do not use is kept for
+// a second, since reports come unevenly. When nothing is heard of them, all of it is kept: what a line has held up
+// comes at once.
 //
 // It errs on the side of whoever plays. One who is refused has only to go on: the time since then counts as well. Shots
 // that come together wait for each other: server/fire/shots.h.

@@ -5,7 +5,9 @@
 #include <cstdint>
 
 struct ServerPlayerSlot;
+struct WeaponSlot;
 
 void server_SetFireClock(ServerPlayerSlot* slot, bool on);   // and tells them
 void server_AdvanceFireClock(ServerPlayerSlot* slot, uint32_t time);
 bool server_IsFireAllowed(const ServerPlayerSlot* slot, uint32_t time);
+void server_CountReload(ServerPlayerSlot* slot, const WeaponSlot* weapon);   // before it is filled: it takes its time

@@ -2,6 +2,7 @@
 #include "server/requests.h"
 #include "combat/weapons/defs/actiondef.h"
 #include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/slots/rounds.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/ticks.h"
@@ -24,10 +25,11 @@ static bool MayShoot(const ServerPlayerSlot& slot, const ShotRequest& request) {
     return plays && dcb_FromHandle(request.shooter) == slot.player && server_IsFireAllowed(&slot, request.time);
 }
 
+static constexpr int AT_ONCE = 500, HELD_UP_MOST = 3000;   // milliseconds
+
 // Their own clock says when they fired, and only this one how many rounds that makes. A few may come at once; more than
 // a line can have held up do not count.
 static bool IsTooFast(ServerPlayerSlot* slot) {
-    static constexpr int AT_ONCE = 500, HELD_UP_MOST = 2000;   // milliseconds
     if (!slot->fireClock.timed) return false;
     Pace& pace = slot->fireClock.pace;
     pace_Take(&pace, std::max(pace_Left(pace) - AT_ONCE, 0));
@@ -44,6 +46,16 @@ static int TicksOf(const WeaponDef* weapon, WeaponState state) {
 // The fewest ticks between two of its shots, less one: the clock wants the next one's time above this.
 static uint32_t RefireTime(const WeaponDef* weapon) {
     return static_cast<uint32_t>(std::max(TicksOf(weapon, WS_FIRE) + TicksOf(weapon, WS_RECOIL) - 1, 0));
+}
+
+// Some classes load in half the time, and who breaks off a long one for their pistol may soon fire that.
+void server_CountReload(ServerPlayerSlot* slot, const WeaponSlot* weapon) {
+    static constexpr int MOST = 1500;   // milliseconds
+    if (!slot->fireClock.timed || !weapon || !weapon->weapon) return;
+    if (wpn_GetLoaded(weapon, slot->player) >= weapon->weapon->clipsize) return;
+    Pace& pace = slot->fireClock.pace;
+    int time = std::min(TicksOf(weapon->weapon, WS_RELOAD) * MS_PER_TICK / 2, MOST);
+    pace_Take(&pace, std::max(pace_Left(pace) - AT_ONCE, 0) + time);
 }
 
 // Where they fired counts, not the differences that come with it: their whole metres are lost. Ammunition without a

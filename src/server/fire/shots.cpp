@@ -78,9 +78,10 @@ static bool RidesMovingParent(const DCB* shooter) {
 
 static WeaponSlot* HeldWeapon(ServerPlayerSlot* slot, const WeaponDef* weapon) {
     WeaponSlot* current = slot->player->weapon;
-    if (IsAtGun(slot->player) || (current && current->weapon == weapon)) return current;
+    if (current && current->weapon == weapon) return current;
+    if (IsAtGun(slot->player)) return nullptr;   // it would fire at the pace of the one that they name
     WeaponSlot* held = &slot->weapons[static_cast<size_t>(wpn_SlotNumber(weapon))];
-    return held->weapon == weapon ? held : nullptr;
+    return held->weapon == weapon && !(weapon->flags2 & WF2_NO_SELECT) ? held : nullptr;   // a vest fires nothing
 }
 
 static bool HasRounds(const WeaponSlot* held, const DCB* player) {
@@ -213,6 +214,7 @@ static void Fire(ServerShot shot) {
 }
 
 void server_FireHeldUp() {
+    if (server_State.cease_fire) return;
     for (ServerPlayerSlot& slot : server_Slots()) {
         std::vector<HeldUpShot>& waiting = slot.fireClock.held_up;   // emptied by their death, which a shot can bring
         while (!waiting.empty() && pace_Left(waiting.front().pace) >= 0) {

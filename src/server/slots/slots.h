@@ -81,6 +81,8 @@ struct SlotWay {
     FixedVec place;
     uint8_t place_count = 0;   // the player's, then
     Pace pace;
+    FixedVec astray;    // how far vehicles were elsewhere for them ...
+    int32_t tick = 0;   // ... then
 };
 
 // What the consistency checks remember of a player since they entered: server/checks/.

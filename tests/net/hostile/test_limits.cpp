@@ -109,11 +109,11 @@ TEST_F(Together, NobodyTakesASeatFromAfar) {
     }
 }
 
-// A changed program says what it likes: that it has fired for a minute, with a magazine after each round.
-static constexpr auto FIRE_AWAY = [](int rounds) {
+// A changed program says what it likes: that it has fired for a minute, and loaded in between.
+static constexpr auto FIRE_AWAY = [](int rounds, bool loads) {
     static uint32_t time = 0;
     time = std::max(time, client_State.net_tick);
-    client_SendReloadRequest(player_Local, player_State.selected);
+    if (loads) client_SendReloadRequest(player_Local, player_State.selected);
     for (int i = 0; i < rounds; ++i)
         net_SendToServer(ShotRequest{.time = time += 100,
                                      .shooter = dcb_HandleOf(player_Local),
@@ -135,11 +135,12 @@ TEST_F(Together, NobodyFiresFasterThanTheirWeapon) {
         return static_cast<int>(host->Ask([] { return server_FiredRounds().size(); }));
     };
     int honest = count([&] { guest->Ask([] { inp_QueueAction(ACTION_FIRE, /*value=*/0, INPUT_MOUSE); }); });
-    int changed = count([&] { guest->Ask(FIRE_AWAY, /*rounds=*/4); });
     EXPECT_GT(honest, 3);
-    EXPECT_GT(changed, 3);
-    EXPECT_LE(changed, honest + 8) << "a few may come at once";
-    std::printf("%d honest, %d changed", honest, changed);
+    for (bool loads : {false, true}) {   // magazines take their time, too
+        int changed = count([&] { guest->Ask(FIRE_AWAY, /*rounds=*/4, loads); });
+        EXPECT_GT(changed, 0);
+        EXPECT_LE(changed, honest + 8) << "a few may come at once";
+    }
 }
 
 // It may say nothing for a while, as if its line were dead, and then all at once.
@@ -148,7 +149,7 @@ TEST_F(Together, WhatALineHasHeldUpFliesAsFastAsTheWeaponFires) {
     guest->Ask([] { client_State.waiting_for_spawn = true; });   // their own program says nothing
     party.Tick(20 * TICKS_PER_SECOND);
     host->Ask([] { server_ClearFiredRounds(); });
-    guest->Ask(FIRE_AWAY, /*rounds=*/30);
+    guest->Ask(FIRE_AWAY, /*rounds=*/30, /*loads=*/false);
     auto roundsAfter = [&](int ticks) {
         party.Tick(ticks);
         return host->Ask([] { return server_FiredRounds().size(); });
@@ -161,7 +162,7 @@ TEST_F(Together, WhatALineHasHeldUpFliesAsFastAsTheWeaponFires) {
 // Nobody fires on after their death.
 TEST_F(Together, WhatIsHeldUpIsLostWithTheShooter) {
     ASSERT_NO_FATAL_FAILURE(Begin());
-    guest->Ask(FIRE_AWAY, /*rounds=*/30);
+    guest->Ask(FIRE_AWAY, /*rounds=*/30, /*loads=*/false);
     party.Tick(8);
     size_t rounds = host->Ask(
         [](DcbHandle who) {
@@ -214,6 +215,7 @@ TEST_F(Together, NobodyIsAnywhereAtOnce) {
                   {"in the car far away", PlaceOf(*host, car), car, {}},
                   {"on the car, whose roof is that large", there, car, {}},
                   {"up in the air", start + FixedVec{0, 0, 200 * FIXED_ONE}, DCB_NONE, {}},
+                  {"under the ground", start - FixedVec{0, 0, 30 * FIXED_ONE}, DCB_NONE, {}},
                   {"here, but very fast", start, DCB_NONE, fast}};
     for (const auto& [claim, place, carrier, speed] : CLAIMS) {
         double farthest = 0;
@@ -227,6 +229,41 @@ TEST_F(Together, NobodyIsAnywhereAtOnce) {
         party.Tick(62);
         EXPECT_LT(Metres(PlaceOf(*host, guests) - start), 1) << "an honest report after: " << claim;
     }
+}
+
+// Its program may have a vehicle elsewhere, but not one after another in the same direction.
+TEST_F(Together, WhoSaysThatTheyChangeBetweenThingsGetsNoFarther) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "moor_ctf.bms"));
+    party.Tick(124);
+    const FixedVec start = PlaceOf(*host, guests);
+    struct Thing {
+        DcbHandle handle = DCB_NONE;
+        FixedVec place;
+    };
+    FixedVec at = start;
+    double farthest = 0;
+    for (int hop = 0; hop < 12; ++hop) {
+        Thing next = host->Ask(
+            [](FixedVec from, FixedVec first) {   // of those within reach, the farthest from where they began
+                Thing best{DCB_NONE, from};
+                for (const DCB& object : dcb_Moving())
+                    if (object.item && math_Length(object.pose.position - from) < 46 * FIXED_ONE &&
+                        math_Length(object.pose.position - first) > math_Length(best.place - first))
+                        best = {dcb_HandleOf(&object), object.pose.position};
+                return best;
+            },
+            at, start);
+        if (next.handle == DCB_NONE) break;
+        FixedVec step = next.place - at;
+        for (Thing claim : {Thing{DCB_NONE, at + FixedVec{step.x / 2, step.y / 2, step.z / 2}}, next}) {
+            guest->Ask(CLAIM, claim.place, claim.handle, FixedVec{});
+            party.Tick(8);
+        }
+        at = next.place;
+        farthest = std::max(farthest, Metres(PlaceOf(*host, guests) - start));
+    }
+    EXPECT_GT(Metres(at - start), 100) << "there is a way";
+    EXPECT_LT(farthest, 60);
 }
 
 // However they came there: nobody is held for longer than they would have run.

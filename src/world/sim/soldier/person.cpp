@@ -206,9 +206,7 @@ static void PushFallenFromWalls(PersonDcb* p, FixedVec* at) {
     for (int part : {PART_HEAD, PART_CHEST}) {
         if (part >= std::ssize(body.objects)) continue;
         FixedVec centre = person_GetPartCentre(*p, posed, part) + (*at - p->pose.position);
-        FixedVec push = PushFromWalls(p, *at, centre);
-        Fixed length = math_Length(push);
-        *at = *at + (length > STEP ? math_Scale(push, math_Div(STEP, length)) : push);
+        *at = *at + math_Shorten(PushFromWalls(p, *at, centre), STEP);
     }
 }
 

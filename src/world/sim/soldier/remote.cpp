@@ -99,8 +99,8 @@ static void Glide(PersonDcb* person) {
     FixedVec step = {Step(way.x, SHARE), Step(way.y, SHARE), Step(way.z, SHARE)};
     // After reports that were held up they run there, and do not leap; from far away faster, or they would stand where
     // nobody hits them for seconds.
-    Fixed length = math_Length(step), most = std::max(math_Length(person->net_velocity) * 3 / 2 + CATCH_UP, length / 4);
-    person->velocity = length > most ? math_Scale(step, math_Div(most, length)) : step;
+    Fixed most = std::max(math_Length(person->net_velocity) * 3 / 2 + CATCH_UP, math_Length(step) / 4);
+    person->velocity = math_Shorten(step, most);
     person->pose.position = person->pose.position + person->velocity;
 }
 
