@@ -20,7 +20,8 @@ std::string Variable(const char* name, const char* otherwise) {
 }
 
 // First Light should be won in two of three tries, and each mission after it a little less often, down to two of five
-// in the last one. Comrades should stop a fifth to a third of the enemies, and four of five of them live.
+// in the last one; only Iron, with its tank, is a rest. Comrades should stop a fifth to a third of the enemies, and
+// four of five of them live.
 TEST(DISABLED_Newcomer, WinsSomeOfTheTries) {
     const std::string mission = Variable("MISSION", "tarn1.bms");
     int count = stoi(Variable("TRIES", "20")), first = stoi(Variable("FIRST", "0")), won = 0;

@@ -312,7 +312,7 @@ bool Newcomer::Escape() {
         if (!escapesAt_ && messages[read_].find("F gets you out") != std::string::npos) escapesAt_ = tick_ + READING;
     if (!escapesAt_ || tick_ < escapesAt_) return false;
     if (player_Local->mounted_on) {
-        feet_.Act({.deed = Deed::LEAVE});
+        if (tick_ % 40 == 0) Hold(ACTION_USE);   // also while it drives
         hurtFrom_ = player_Local->pose.position;
         escapesAt_ = tick_;
         orders_ = without_vehicle;
