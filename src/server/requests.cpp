@@ -72,7 +72,7 @@ void server_OnReload(ServerPlayerSlot* slot, const ReloadRequest& request) {
     net_Send(Relayed(ToOthers(slot)), ReloadMessage{request}, DELIVER_ONCE);
     net_Send(ToSlot(slot), ReloadMessage{request});
     if (slot->isHostSlot) return;
-    bool isGun = owner != slot->player || request.value < 0;
+    bool isGun = operates || request.value < 0;   // whatever they name
     server_CountReload(slot, isGun ? slot->player->weapon : &slot->weapons[static_cast<size_t>(request.value)]);
     wpn_ReloadSlot(owner, request.value);
 }

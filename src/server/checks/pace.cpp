@@ -7,6 +7,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
+#include "world/sim/collide/traces.h"
 #include "world/sim/soldier/remote.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
@@ -43,6 +44,7 @@ static constexpr int LENT = 1000;                    // milliseconds, for who is
 static constexpr Fixed BESIDE = 3 * FIXED_ONE;    // the edge, for who still counts as standing on one
 static constexpr Fixed ASTRAY = 25 * FIXED_ONE;   // of a vehicle that they come onto or off
 static constexpr Fixed PUSHED = 30 * FIXED_ONE;   // of one that pushes them
+static constexpr int PUSHED_MOST = 5000;          // milliseconds
 
 static Fixed SpeedOf(const DCB* carrier) {
     return carrier ? math_Length(carrier->pose.position - carrier->previous.position) : 0;
@@ -68,6 +70,16 @@ static void StandAlone(PersonReport* report, const DCB* carrier) {
     if (std::max(math_Length2D(from.x, from.y), std::abs(from.z)) <= dcb_GetReach(carrier) + BESIDE) return;
     report->parent = DCB_NONE;
     report->pose.position = carrier->pose.position + from;
+}
+
+// Who is higher above everything than one can climb can only fall.
+static void LetFall(PersonReport* report, const SlotWay& last) {
+    static constexpr Fixed TALLEST = 25 * FIXED_ONE, FALLS = FIXED_ONE / 12;   // a tick; soon it is more
+    FixedVec& at = report->pose.position;
+    if (at.z <= polytrn_GetGroundHeight(at.x, at.y) + TALLEST) return;
+    Fixed below = sim_TraceSegment(at, /*ignore=*/nullptr, /*hit=*/nullptr, /*noTerrain=*/false);
+    int ticks = std::clamp(game_TickCount - last.tick, 0, 1000);
+    at.z = std::min(at.z, std::max(below + TALLEST, last.place.z - ticks * FALLS));
 }
 
 static FixedVec PlaceOf(const PersonReport& report, const DCB* carrier) {
@@ -112,7 +124,8 @@ static Way FindWay(const ServerPlayerSlot& slot, const PersonReport& report, Fix
 }
 
 void server_BeginWay(ServerPlayerSlot* slot) {
-    slot->checks.way = {.place = slot->player->pose.position, .place_count = slot->player->place_count};
+    const PersonDcb& player = *slot->player;
+    slot->checks.way = {.place = player.pose.position, .place_count = player.place_count, .tick = game_TickCount};
     pace_Begin(&slot->checks.way.pace);
 }
 
@@ -124,19 +137,21 @@ bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report) {
     const PersonDcb& player = *slot->player;
     server_NotePlace(slot);
     if (const DCB* carrier = dcb_FromHandle(report->parent)) StandAlone(report, carrier);
-    FixedVec& at = report->pose.position;
-    if (report->parent == DCB_NONE) at.z = std::max(at.z, polytrn_GetGroundHeight(at.x, at.y));   // nobody is below it
     SlotWay& last = slot->checks.way;
+    FixedVec& at = report->pose.position;
+    bool stands = report->parent == DCB_NONE;
+    if (stands) at.z = std::max(at.z, polytrn_GetGroundHeight(at.x, at.y));   // nobody is below it
     Pace& pace = last.pace;
     FixedVec place = PlaceOf(*report, dcb_FromHandle(report->parent));
     auto [way, astray] = FindWay(*slot, *report, place);
     int left = pace_Left(pace) + LENT;
-    auto timeAt = [way = way](Fixed speed) { return way / speed + (way % speed > 0); };
-    int time = timeAt(TOP_SPEED);
-    if (time > left) time = timeAt(TOP_SPEED + FindPush(player));
+    auto timeOf = [](Fixed length) { return length / TOP_SPEED + (length % TOP_SPEED > 0); };
+    int time = timeOf(way);
+    if (time > left) time = timeOf(std::max(way - FindPush(player) * std::clamp(left, 0, PUSHED_MOST), 0));
     if (time <= left) {
         pace_Take(&pace, time);
-        last.place = place;
+        if (stands) LetFall(report, last);
+        last.place = stands ? at : place;
         last.astray = astray;
         last.tick = game_TickCount;
         return true;

@@ -211,20 +211,22 @@ TEST_F(Together, NobodyIsAnywhereAtOnce) {
         FixedVec place;
         DcbHandle carrier;
         FixedVec speed;
+        double most = 12;
     } CLAIMS[] = {{"there", there, DCB_NONE, {}},
                   {"in the car far away", PlaceOf(*host, car), car, {}},
                   {"on the car, whose roof is that large", there, car, {}},
                   {"up in the air", start + FixedVec{0, 0, 200 * FIXED_ONE}, DCB_NONE, {}},
+                  {"above all trees", start + FixedVec{0, 0, 45 * FIXED_ONE}, DCB_NONE, {}, /*most=*/30},
                   {"under the ground", start - FixedVec{0, 0, 30 * FIXED_ONE}, DCB_NONE, {}},
                   {"here, but very fast", start, DCB_NONE, fast}};
-    for (const auto& [claim, place, carrier, speed] : CLAIMS) {
+    for (const auto& [claim, place, carrier, speed, most] : CLAIMS) {
         double farthest = 0;
         for (int tick = 0; tick < TICKS_PER_SECOND; ++tick) {
             guest->Ask(CLAIM, place, carrier, speed);
             party.Tick();
             farthest = std::max(farthest, Metres(PlaceOf(*host, guests) - start));
         }
-        EXPECT_LT(farthest, 12) << claim;
+        EXPECT_LT(farthest, most) << claim;
         guest->Ask([] { client_State.waiting_for_spawn = false; });
         party.Tick(62);
         EXPECT_LT(Metres(PlaceOf(*host, guests) - start), 1) << "an honest report after: " << claim;
