@@ -214,9 +214,9 @@ static void Fire(ServerShot shot) {
 }
 
 void server_FireHeldUp() {
-    if (server_State.cease_fire) return;
     for (ServerPlayerSlot& slot : server_Slots()) {
         std::vector<HeldUpShot>& waiting = slot.fireClock.held_up;   // emptied by their death, which a shot can bring
+        if (server_State.cease_fire) waiting.clear();
         while (!waiting.empty() && pace_Left(waiting.front().pace) >= 0) {
             ServerShot shot = waiting.front().shot;
             waiting.erase(waiting.begin());
