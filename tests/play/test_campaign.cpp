@@ -462,9 +462,9 @@ TEST(CampaignTank, TellsWhoSitsInItThatItBurns) {
                 {.deed = Deed::BOARD, .number = 1300, .seat = 1}});
     constexpr int HIT = 1250;
     DCB* tank = obj_FindBySsn(POOL_MOVING, 1300);
-    tank->health = static_cast<int16_t>(tank->item->hp - 3 * HIT);
-    walker.Run({{.deed = Deed::WAIT, .message = "One more hit, and the tank burns!", .seconds = 3}});
-    tank->health -= HIT;
+    tank->health = static_cast<int16_t>(tank->item->hp - 2 * HIT);
+    walker.Run({{.deed = Deed::WAIT, .message = "Two more hits, and the tank burns!", .seconds = 3}});
+    tank->health -= 2 * HIT;
     walker.Run({{.deed = Deed::WAIT, .message = "The tank is burning!", .seconds = 3}, {.deed = Deed::LEAVE}});
     EXPECT_EQ(walker.walk.failed, "");
     walker.Idle(12);
