@@ -2,7 +2,7 @@
 // watch; never health, side or death.
 #include "combat/weapons/slots/slots.h"
 #include "net/codecs/personwire.h"
-#include "server/checks/pace.h"
+#include "server/checks/way.h"
 #include "server/slots/slots.h"
 #include "server/updates/ranking.h"
 #include "world/objects/dcb/pools.h"
@@ -98,8 +98,7 @@ void Fly(const OwnState& state, PersonDcb* watcher) {
 FixedVec SpeedOf(const OwnState& state) {
     static constexpr Fixed FASTEST = FIXED_ONE / 5;   // 12 m a second; a fall may be faster
     auto axis = [&](int i) { return state.speed[i] * (1 << OwnState::SPEED_SHIFT); };
-    FixedVec speed{axis(0), axis(1), 0};
-    speed = math_Shorten(speed, FASTEST);
+    FixedVec speed = math_Shorten({axis(0), axis(1), 0}, FASTEST);
     speed.z = std::min(axis(2), FASTEST);
     return speed;
 }

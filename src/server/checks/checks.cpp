@@ -6,6 +6,7 @@
 #include "net/session/peers.h"
 #include "net/session/send.h"
 #include "server/checks/punts.h"
+#include "server/checks/way.h"
 #include "server/senders.h"
 #include "server/slots/slots.h"
 #include "world/models/models.h"

@@ -1,15 +1,11 @@
 // Nobody does more than a person can in the time that has passed here. What a guest reports costs the time that it
-// takes: a way their running, a shot its weapon's cycle, a magazine its loading. Time that they do not use is kept for
-// a second, since reports come unevenly. When nothing is heard of them, all of it is kept: what a line has held up
-// comes at once.
+// takes: a way their running (way.h), a shot its weapon's cycle, a magazine its loading (server/fire/). Time that they
+// do not use is kept for a second, since reports come unevenly, and all of it while nothing is heard of them: they may
+// have run all the while. Of a silence shots keep half a second; more of them wait for each other.
 //
-// It errs on the side of whoever plays. One who is refused has only to go on: the time since then counts as well. Shots
-// that come together wait for each other: server/fire/shots.h.
+// It errs on the side of whoever plays. One who is refused has only to go on: the time since then counts as well.
 #pragma once
-#include "world/objects/dcb/dcb.h"
-
-struct PersonReport;
-struct ServerPlayerSlot;
+#include <cstdint>
 
 inline constexpr int PACE_KEPT = 1000;   // milliseconds
 
@@ -21,9 +17,3 @@ struct Pace {
 void pace_Begin(Pace* pace);            // now
 int pace_Left(const Pace& pace);        // by now
 void pace_Take(Pace* pace, int cost);   // whatever is left
-
-void server_BeginWay(ServerPlayerSlot* slot);   // from where they are, as whoever has sat in a vehicle
-// Every tick: where the host puts them they begin anew, also while their line is silent.
-void server_NotePlace(ServerPlayerSlot* slot);
-// Whether they can be where their program says, from where it was last believed. What they stand on is put right.
-bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report);

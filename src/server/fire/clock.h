@@ -10,4 +10,5 @@ struct WeaponSlot;
 void server_SetFireClock(ServerPlayerSlot* slot, bool on);   // and tells them
 void server_AdvanceFireClock(ServerPlayerSlot* slot, uint32_t time);
 bool server_IsFireAllowed(const ServerPlayerSlot* slot, uint32_t time);
-void server_CountReload(ServerPlayerSlot* slot, const WeaponSlot* weapon);   // before it is filled: it takes its time
+void server_CountReload(ServerPlayerSlot* slot,
+                        const WeaponSlot* weapon);   // before its magazine is filled: costs time to fire in

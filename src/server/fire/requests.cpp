@@ -25,17 +25,19 @@ static bool MayShoot(const ServerPlayerSlot& slot, const ShotRequest& request) {
     return plays && dcb_FromHandle(request.shooter) == slot.player && server_IsFireAllowed(&slot, request.time);
 }
 
-static constexpr int AT_ONCE = 500, HELD_UP_MOST = 3000;   // milliseconds
-
-// Their own clock says when they fired, and only this one how many rounds that makes. A few may come at once; more than
-// a line can have held up do not count.
+// Their own clock says when they fired, and only this one how many rounds that makes. More than a line can have held up
+// do not count.
 static bool IsTooFast(ServerPlayerSlot* slot) {
-    if (!slot->fireClock.timed) return false;
-    Pace& pace = slot->fireClock.pace;
-    pace_Take(&pace, std::max(pace_Left(pace) - AT_ONCE, 0));
-    if (pace_Left(pace) >= -HELD_UP_MOST) return false;
+    static constexpr int HELD_UP_MOST = 3000;   // milliseconds
+    if (!slot->fireClock.timed || pace_Left(slot->fireClock.pace) >= -HELD_UP_MOST) return false;
     if (slot->refusals.Take(1)) server_LogCheatText(slot, "fires faster than their weapon can");
     return true;
+}
+
+// A few shots may come at once; no silence is saved up for more.
+static void Spend(Pace* pace, int ms) {
+    static constexpr int AT_ONCE = 500;
+    pace_Take(pace, std::max(pace_Left(*pace) - AT_ONCE, 0) + ms);
 }
 
 static int TicksOf(const WeaponDef* weapon, WeaponState state) {
@@ -48,14 +50,12 @@ static uint32_t RefireTime(const WeaponDef* weapon) {
     return static_cast<uint32_t>(std::max(TicksOf(weapon, WS_FIRE) + TicksOf(weapon, WS_RECOIL) - 1, 0));
 }
 
-// Some classes load in half the time, and who breaks off a long one for their pistol may soon fire that.
+// Nobody fires while they load, but some classes need half the time, and who breaks it off may soon fire their pistol.
 void server_CountReload(ServerPlayerSlot* slot, const WeaponSlot* weapon) {
     static constexpr int MOST = 1500;   // milliseconds
     if (!slot->fireClock.timed || !weapon || !weapon->weapon) return;
     if (wpn_GetLoaded(weapon, slot->player) >= weapon->weapon->clipsize) return;
-    Pace& pace = slot->fireClock.pace;
-    int time = std::min(TicksOf(weapon->weapon, WS_RELOAD) * MS_PER_TICK / 2, MOST);
-    pace_Take(&pace, std::max(pace_Left(pace) - AT_ONCE, 0) + time);
+    Spend(&slot->fireClock.pace, std::min(TicksOf(weapon->weapon, WS_RELOAD) * MS_PER_TICK / 2, MOST));
 }
 
 // Where they fired counts, not the differences that come with it: their whole metres are lost. Ammunition without a
@@ -76,10 +76,10 @@ void server_OnShot(ServerPlayerSlot* slot, const ShotRequest& request) {
                                                  .extra = request.extra,
                                                  .round_id = request.round_id});
     if (result != SHOT_FIRED || !slot->fireClock.timed) return;
-    static constexpr uint32_t BETWEEN = 2;   // every weapon here takes a tick or more beyond
+    static constexpr uint32_t NEXT_SHOT = 2;   // ticks after that, at least, until a weapon fires again
     uint32_t wait = RefireTime(wpn_GetDef(request.index));
     slot->fireClock.next_allowed = request.time + wait;
-    pace_Take(&slot->fireClock.pace, static_cast<int>(wait + BETWEEN) * MS_PER_TICK);
+    Spend(&slot->fireClock.pace, static_cast<int>(wait + NEXT_SHOT) * MS_PER_TICK);
 }
 
 // --- Objects

@@ -47,7 +47,7 @@ bool server_RecordFiredRound(const ServerShot& shot);   // unchecked; false: it 
 // for a moment can't empty a magazine in one burst.
 struct HeldUpShot {
     ServerShot shot;
-    Pace pace;   // theirs, when it came: it flies once nothing is left to pass
+    Pace pace;   // theirs, when it came: it flies once that owes no time
 };
 void server_FireHeldUp();   // every tick
 

@@ -1,0 +1,139 @@
+#include "server/checks/way.h"
+#include "core/text/format.h"
+#include "game/ticks.h"
+#include "server/checks/punts.h"
+#include "server/slots/slots.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/dcb/poses.h"
+#include "world/objects/items/itemdef.h"
+#include "world/sim/collide/traces.h"
+#include "world/sim/soldier/remote.h"
+#include "world/terrain/ground.h"
+#include <algorithm>
+
+static constexpr Fixed TOP_SPEED = FIXED_ONE / 80;   // a millisecond: 12.5 m a second; one runs at 5, and slides at 6
+static constexpr int STEEPEST = 4;                   // one may climb so many times as fast; a fall takes no time
+static constexpr int LENT = 1000;                    // milliseconds, for who is hurled away: they pass afterwards
+
+// Their machine has vehicles elsewhere than this one: where they were a moment ago, or where a bad line has left them.
+static constexpr Fixed BESIDE = 3 * FIXED_ONE;    // the edge, for who still counts as standing on one
+static constexpr Fixed ASTRAY = 25 * FIXED_ONE;   // of a vehicle that they come onto or off
+static constexpr Fixed PUSHED = 30 * FIXED_ONE;   // of one that pushes them
+static constexpr int PUSHED_MOST = 5000;          // milliseconds
+
+static Fixed SpeedOf(const DCB* carrier) {
+    return carrier ? math_Length(carrier->pose.position - carrier->previous.position) : 0;
+}
+
+// Who is in the way of a vehicle goes along with it.
+static Fixed FindPush(const PersonDcb& player) {
+    Fixed fastest = 0;
+    for (const VehicleDcb& vehicle : dcb_Moving()) {
+        if (!obj_IsVehicle(&vehicle)) continue;
+        Fixed away = math_Length(vehicle.pose.position - player.pose.position) - vehicle.size;
+        if (away < PUSHED) fastest = std::max(fastest, SpeedOf(&vehicle));
+    }
+    return fastest / MS_PER_TICK;
+}
+
+// Whoever is not on what they name stands by themselves: it would tow them anywhere.
+static void StandAlone(PersonReport* report, const DCB* carrier) {
+    FixedMatrix matrix;
+    math_AnglesToMatrix(&matrix, carrier->pose);
+    FixedVec from;
+    geo_RotatePoint(matrix, report->pose.position, &from);
+    if (std::max(math_Length2D(from.x, from.y), std::abs(from.z)) <= dcb_GetReach(carrier) + BESIDE) return;
+    report->parent = DCB_NONE;
+    report->pose.position = carrier->pose.position + from;
+}
+
+// Who is higher above everything than one can climb can only fall.
+static void LetFall(PersonReport* report, const SlotWay& last) {
+    static constexpr Fixed TALLEST = 25 * FIXED_ONE, FALLS = FIXED_ONE / 12;   // a tick; soon it is more
+    FixedVec& at = report->pose.position;
+    if (at.z <= polytrn_GetGroundHeight(at.x, at.y) + TALLEST) return;
+    Fixed below = sim_TraceSegment(at, /*ignore=*/nullptr, /*hit=*/nullptr, /*noTerrain=*/false);
+    int ticks = std::clamp(game_TickCount - last.tick, 0, 1000);
+    at.z = std::min(at.z, std::max(below + TALLEST, last.place.z - ticks * FALLS));
+}
+
+static FixedVec PlaceOf(const PersonReport& report, const DCB* carrier) {
+    if (!carrier) return report.pose.position;
+    FixedMatrix matrix;
+    math_AnglesToMatrix(&matrix, carrier->pose);
+    FixedVec place;
+    math_TransformFixed(matrix, report.pose.position, &place);
+    return place;
+}
+
+// Upwards it counts as so much less.
+static Fixed LengthOf(FixedVec way, int steepest) { return std::max(math_Length2D(way.x, way.y), way.z / steepest); }
+
+// How far vehicles were elsewhere for them, all together: else who changes between two would get on for nothing.
+static FixedVec AstrayNow(const SlotWay& last) {
+    static constexpr Fixed FORGOTTEN = FIXED_ONE / 10;   // a tick
+    int ticks = std::clamp(game_TickCount - last.tick, 0, 1000);
+    return math_Shorten(last.astray, std::max(math_Length(last.astray) - ticks * FORGOTTEN, 0));
+}
+
+struct Way {
+    Fixed length = 0;   // what takes time
+    FixedVec astray;
+};
+
+// From where they are, less what a vehicle explains that they came onto or off. One that has carried them on here since
+// they were last heard may have lost them then.
+static Way FindWay(const ServerPlayerSlot& slot, const PersonReport& report, FixedVec place) {
+    const PersonDcb& player = *slot.player;
+    const SlotWay& last = slot.checks.way;
+    const DCB* carrier = dcb_FromHandle(report.parent);
+    FixedVec astray = AstrayNow(last);
+    bool stays = report.parent == player.net_parent && (!carrier || carrier == player.parent);
+    if (stays) return {LengthOf(report.pose.position - player.net_pose.position, STEEPEST), astray};
+    FixedVec way = place - player.pose.position, since = place - last.place;
+    if (player.parent && LengthOf(since, 1) < LengthOf(way, 1)) way = since;
+    if (!obj_IsVehicle(player.parent) && !obj_IsVehicle(carrier)) return {LengthOf(way, 1), astray};
+    astray = astray + way;
+    Fixed explained = ASTRAY + std::max(SpeedOf(player.parent), SpeedOf(carrier)) * TICKS_PER_SECOND;
+    return {std::max(LengthOf(astray, 1) - explained, 0), math_Shorten(astray, explained)};
+}
+
+void server_BeginWay(ServerPlayerSlot* slot) {
+    const PersonDcb& player = *slot->player;
+    slot->checks.way = {.place = player.pose.position, .place_count = player.place_count, .tick = game_TickCount};
+    pace_Begin(&slot->checks.way.pace);
+}
+
+void server_NotePlace(ServerPlayerSlot* slot) {
+    if (slot->player && slot->checks.way.place_count != slot->player->place_count) server_BeginWay(slot);
+}
+
+bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report) {
+    const PersonDcb& player = *slot->player;
+    server_NotePlace(slot);
+    if (const DCB* carrier = dcb_FromHandle(report->parent)) StandAlone(report, carrier);
+    SlotWay& last = slot->checks.way;
+    FixedVec& at = report->pose.position;
+    bool stands = report->parent == DCB_NONE;
+    if (stands) at.z = std::max(at.z, polytrn_GetGroundHeight(at.x, at.y));   // nobody is below it
+    Pace& pace = last.pace;
+    FixedVec place = PlaceOf(*report, dcb_FromHandle(report->parent));
+    auto [way, astray] = FindWay(*slot, *report, place);
+    int left = pace_Left(pace) + LENT;
+    auto timeOf = [](Fixed length) { return length / TOP_SPEED + (length % TOP_SPEED > 0); };
+    int time = timeOf(way);
+    if (time > left) time = timeOf(std::max(way - FindPush(player) * std::clamp(left, 0, PUSHED_MOST), 0));
+    if (time <= left) {
+        pace_Take(&pace, time);
+        if (stands) LetFall(report, last);
+        last.place = stands ? at : place;
+        last.astray = astray;
+        last.tick = game_TickCount;
+        return true;
+    }
+    // What they stand on, or step onto, may have driven on or gone home since, which they have yet to hear.
+    bool isLate = report->parent != DCB_NONE && (report->parent != player.net_parent || !player.parent);
+    if (!isLate && slot->refusals.Take(1))
+        server_LogCheatText(slot, text_Format("says to have gone %i m in %i ms", way / FIXED_ONE, left));
+    return false;
+}

@@ -1,0 +1,12 @@
+// Ways: whether a guest can be where their program says. It decides where its player is, but nobody is anywhere at
+// once. Asked with each of their reports (net/codecs/ownstate.cpp).
+#pragma once
+
+struct PersonReport;
+struct ServerPlayerSlot;
+
+void server_BeginWay(ServerPlayerSlot* slot);   // from where they are, as whoever has sat in a vehicle
+// Every tick: where the host puts them they begin anew, also while their line is silent.
+void server_NotePlace(ServerPlayerSlot* slot);
+// From where they were last believed. A place that can't be, below the ground or high above it, is put right.
+bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report);
