@@ -127,13 +127,14 @@ TEST_F(ArmsTogether, WhoSitsAtAGunFiresNothingElse) {
     int own = guest->Ask([] { return int{player_Local->weapon_id}; });
     int rifle = guest->Ask([] { return wpn_FindByName("WPN_M4AUTO"); });
     ASSERT_NE(own, rifle);
+    static constexpr uint8_t SECOND_BARREL = 0x10;
     for (int named : {rifle, own}) {
         host->Ask([] { server_ClearFiredRounds(); });
         guest->Ask(
             [](int index) {
                 net_SendToServer(ShotRequest{.time = client_State.net_tick,
                                              .shooter = dcb_HandleOf(player_Local),
-                                             .flags = SHOT_BY_WEAPON,
+                                             .flags = SHOT_BY_WEAPON | SECOND_BARREL,
                                              .index = static_cast<uint8_t>(index),
                                              .position = player_Local->mounted_on->pose.position});
             },
@@ -141,6 +142,8 @@ TEST_F(ArmsTogether, WhoSitsAtAGunFiresNothingElse) {
         party.Tick(31);
         EXPECT_EQ(host->Ask([] { return server_FiredRounds().size(); }), named == own);
     }
+    int flags = host->Ask([]() -> int { return server_FiredRounds().front().flags; });
+    EXPECT_EQ(flags & SHOT_BARREL, SECOND_BARREL) << "which the others see smoking";
 }
 
 static constexpr auto LAY_CLAYMORE = [](DcbHandle who) {

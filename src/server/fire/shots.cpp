@@ -151,6 +151,8 @@ static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
     return true;
 }
 
+static const ServerShot* replayed = nullptr;   // what a weapon here fires now for a guest
+
 // Their weapon here fires what their own did, so that rounds are spent and the shot is seen and heard. Its fire
 // function comes back to server_ClientFiredRound.
 static ShotResult Replay(const ServerShot& shot, const WeaponDef* weapon) {
@@ -166,7 +168,9 @@ static ShotResult Replay(const ServerShot& shot, const WeaponDef* weapon) {
     held->countdown = 0;
     shot.slot->lastAim = shot.aim;
     rounds_ForcedNetId = shot.round_id;
+    replayed = &shot;
     wpn_std_fire(held->weapon->actions[WS_FIRE], held, shot.shooter);
+    replayed = nullptr;
     rounds_ForcedNetId = ROUND_ID_NONE;
     return held->next_state == WS_RECOIL ? SHOT_FIRED : SHOT_WEAPON_REFUSED;
 }
@@ -196,6 +200,10 @@ ShotResult server_ClientFiredRound(const ServerShot& shot) {
     if (!shot.slot->isHostSlot) {
         fired.aim = shot.slot->lastAim;
         fired.round_id = rounds_ForcedNetId;
+        if (replayed) {   // the target that they had locked, and the barrel that the others see smoking
+            fired.target = replayed->target;
+            fired.flags = static_cast<uint8_t>((fired.flags & ~SHOT_BARREL) | (replayed->flags & SHOT_BARREL));
+        }
         FireClock& clock = shot.slot->fireClock;
         if (clock.timed && pace_Left(clock.pace) < 0) {
             clock.held_up.push_back({fired, clock.pace});
