@@ -10,6 +10,7 @@
 #include "game/game.h"
 #include "game/role.h"
 #include "game/settings/loadout.h"
+#include "game/ticks.h"
 #include "hud/overlays/blips.h"
 #include "input/input.h"
 #include "missions/events/orders.h"
@@ -22,6 +23,7 @@
 #include "server/server.h"
 #include "server/slots/slots.h"
 #include "vehicles/move/rotors.h"
+#include "world/env/environment.h"
 #include "world/models/animmap.h"
 #include "world/models/animstates.h"
 #include "world/models/models.h"
@@ -347,6 +349,21 @@ TEST_F(Together, AGuestIsPutBesideACarDrivesItAndTakesTheHostAlong) {
     party.Tick(62);
     EXPECT_EQ(MountOf(*host, guests), DCB_NONE);
     EXPECT_EQ(MountOf(*guest, guests), DCB_NONE);
+    EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 0.25);
+}
+
+// The host lets nobody hover high above the ground; in deep water they would drown.
+TEST_F(Together, WhoSwimsFarAboveTheGroundStaysAtTheSurface) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    for (PartyMember* member : {host, guest}) member->Ask([] { envState.waterLevel = 60 * FIXED_ONE; });
+    host->Ask(
+        [](DcbHandle who) {
+            FixedVec place = dcb_FromHandle(who)->pose.position;
+            PutAt(who, {place.x, place.y, envState.waterLevel});
+        },
+        guests);
+    party.Tick(186);
+    EXPECT_GT(PlaceOf(*guest, guests).z, 58 * FIXED_ONE);
     EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 0.25);
 }
 
@@ -723,4 +740,52 @@ TEST_F(Together, AGuestsHelicopterDropsItsFlaresOnce) {
         }),
                   2)
             << member->Name();
+}
+
+TEST_F(Together, ALorryDrivesEvenlyForOthersThoughReportsComeSoonerAndLater) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/true, "moor_tdm.bms"));
+    relay->delay = 4, relay->jitter = 4, relay->loss = relay->doubled = 0;
+    DcbHandle lorry = host->Ask([] {
+        MissionObjectRecord record;
+        record.type = 1293;
+        record.position = {-370 * FIXED_ONE, 45 * FIXED_ONE, polytrn_GetGroundHeight(-370 * FIXED_ONE, 45 * FIXED_ONE)};
+        return dcb_HandleOf(mission_SpawnObject(record));
+    });
+    party.Tick(124);
+    host->Ask([](DcbHandle at) { dcb_BoardSeat(dcb_HandleOf(player_Local), at, SEAT_DRIVER); }, lorry);
+    host->Hold(ACTION_FORWARD);
+    party.Tick(350);
+    int jerks = 0;
+    double before = 0;
+    FixedVec last = PlaceOf(*guest, lorry);
+    for (int i = 0; i < 186; ++i) {
+        party.Tick();
+        FixedVec now = PlaceOf(*guest, lorry);
+        double speed = Metres(now - last) * TICKS_PER_SECOND;
+        jerks += i > 0 && std::abs(speed - before) > 1;   // metres a second
+        before = speed, last = now;
+    }
+    EXPECT_GT(before, 6);
+    EXPECT_LT(jerks, 8);
+}
+
+TEST_F(Together, WhoStopsDoesNotSlideOnWithTheirFeetStill) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    host->Ask([](DcbHandle who) { PutAt(who, {30 * FIXED_ONE, -70 * FIXED_ONE, 20 * FIXED_ONE}); }, guests);
+    party.Tick(62);
+    guest->Hold(ACTION_FORWARD);
+    party.Tick(93);
+    guest->Hold(ACTION_FORWARD, false);
+    double fastest = 0;   // metres a second
+    FixedVec before = PlaceOf(*host, guests);
+    for (int i = 0; i < 62; ++i) {
+        party.Tick();
+        FixedVec at = PlaceOf(*host, guests);
+        bool stands =
+            host->Ask([](DcbHandle who) { return dcb_AsPerson(dcb_FromHandle(who))->body_state == ANIM_IDLE; }, guests);
+        if (stands) fastest = std::max(fastest, Metres(at - before) * TICKS_PER_REAL_SECOND);
+        before = at;
+    }
+    EXPECT_GT(fastest, 0) << "they ran, and stand";
+    EXPECT_LT(fastest, 3.2);
 }

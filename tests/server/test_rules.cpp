@@ -313,7 +313,7 @@ TEST_F(ServerRules, AFlagCountsAtTheOwnBayAlone) {
         return object;
     };
     put(ITEM_ID_BAY_TEAM_1, 100);
-    put(ITEM_ID_BAY_TEAM_2, 200);
+    DCB* otherBay = put(ITEM_ID_BAY_TEAM_2, 200);
     put(ITEM_ID_FLAG_TEAM_1, 300);
     DCB* theirs = put(ITEM_ID_FLAG_TEAM_2, 400);
     server_ListFlags();
@@ -325,6 +325,8 @@ TEST_F(ServerRules, AFlagCountsAtTheOwnBayAlone) {
     };
     EXPECT_EQ(carriesAt(300), nullptr) << "their own stays";
     EXPECT_EQ(carriesAt(400), theirs);
+    EXPECT_EQ(carriesAt(200), theirs);
+    otherBay->item = nullptr;   // as when a script removes it
     EXPECT_EQ(carriesAt(200), theirs);
     EXPECT_EQ(carriesAt(100), nullptr);
 

@@ -228,6 +228,19 @@ TEST_F(Talk, SeveralProgramsAtOneAddressHaveOneVote) {
     game_Match = {};
 }
 
+TEST_F(Talk, AFewStrangersCantSendAHouseAway) {
+    game_Match.votepercent = 0.7f;
+    red.peer->address += 1 << 24;   // ann and bob share one
+    server_OnVote(server_GetHostSlot(), {ann.slot->number});
+    red.Send(VoteRequest{ann.slot->number});
+    Settle();
+    EXPECT_TRUE(ann.line->connected) << "two of three addresses, but two of four players";
+    bob.Send(VoteRequest{ann.slot->number});
+    Settle();
+    EXPECT_FALSE(ann.line->connected);
+    game_Match = {};
+}
+
 TEST_F(Talk, EnoughVotesSendAPlayerAway) {
     test_UseContent();
     text_LoadTables();

@@ -3,6 +3,7 @@
 #include "game/ticks.h"
 #include "server/checks/punts.h"
 #include "server/slots/slots.h"
+#include "world/env/environment.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
@@ -47,11 +48,11 @@ static void StandAlone(PersonReport* report, const DCB* carrier) {
     report->pose.position = carrier->pose.position + from;
 }
 
-// Who is higher above everything than one can climb can only fall.
+// Who is higher above everything than one can climb, and does not swim, can only fall.
 static void LetFall(PersonReport* report, const SlotWay& last) {
     static constexpr Fixed TALLEST = 25 * FIXED_ONE, FALLS = FIXED_ONE / 12;   // a tick; soon it is more
     FixedVec& at = report->pose.position;
-    if (at.z <= polytrn_GetGroundHeight(at.x, at.y) + TALLEST) return;
+    if (at.z <= std::max(polytrn_GetGroundHeight(at.x, at.y) + TALLEST, envState.waterLevel)) return;
     Fixed below = sim_TraceSegment(at, /*ignore=*/nullptr, /*hit=*/nullptr, /*noTerrain=*/false);
     int ticks = std::clamp(game_TickCount - last.tick, 0, 1000);
     at.z = std::min(at.z, std::max(below + TALLEST, last.place.z - ticks * FALLS));

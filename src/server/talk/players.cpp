@@ -121,18 +121,27 @@ static int CountVoters(const std::function<bool(const ServerPlayerSlot&)>& count
     return static_cast<int>(voters.size());
 }
 
-static int CountVotes(const ServerPlayerSlot& against) {
-    return CountVoters([&](const ServerPlayerSlot& slot) { return slot.vote == against.number; });
-}
+struct Tally {
+    int votes, needed;
+};
 
-static int VotesNeeded() {
-    return std::max(static_cast<int>(game_Match.votepercent * static_cast<float>(CountVoters()) + 0.5f), 1);
+// Of the addresses and of the players, whichever lacks more: a few strangers can't send away a whole house.
+static Tally CountVotes(const ServerPlayerSlot& against) {
+    auto isFor = [&](const ServerPlayerSlot& slot) { return HasVote(slot) && slot.vote == against.number; };
+    auto tallyOf = [](int votes, auto of) {
+        return Tally{votes, std::max(static_cast<int>(game_Match.votepercent * static_cast<float>(of) + 0.5f), 1)};
+    };
+    Tally voters = tallyOf(CountVoters(isFor), CountVoters());
+    Tally players = tallyOf(static_cast<int>(std::ranges::count_if(server_Slots(), isFor)),
+                            std::ranges::count_if(server_Slots(), HasVote));
+    return players.needed - players.votes > voters.needed - voters.votes ? players : voters;
 }
 
 void server_EvaluateVotes() {
     if (CountVoters() < game_Match.votenumplayersreq) return;
     for (ServerPlayerSlot& accused : server_Slots()) {
-        if (!accused.inUse || accused.isHostSlot || accused.noPunt || CountVotes(accused) < VotesNeeded()) continue;
+        if (!accused.inUse || accused.isHostSlot || accused.noPunt) continue;
+        if (Tally tally = CountVotes(accused); tally.votes < tally.needed) continue;
         server_ForgetVotes(accused.number);
         server_PuntSlot(&accused, PUNT_VOTED_OFF, "", "VOTEDOFF");
         server_BroadcastText(txt_Fill(text_GetGameString("Server", "VOTED_OUT"), {text_Literal(accused.name)}));
@@ -150,9 +159,9 @@ static void AnnounceVote(ServerPlayerSlot* slot, const ServerPlayerSlot& against
     }
     if (slot->voteTime && now - slot->voteTime < PERIOD) return;
     slot->voteTime = now;
-    server_BroadcastText(
-        txt_Fill(text_GetGameString("Server", "VOTE"),
-                 {text_Literal(slot->name), text_Literal(against.name), CountVotes(against), VotesNeeded()}));
+    Tally tally = CountVotes(against);
+    server_BroadcastText(txt_Fill(text_GetGameString("Server", "VOTE"),
+                                  {text_Literal(slot->name), text_Literal(against.name), tally.votes, tally.needed}));
 }
 
 void server_OnVote(ServerPlayerSlot* slot, const VoteRequest& vote) {

@@ -31,14 +31,17 @@ static struct {
     std::vector<const DCB*> bays;
 } goals;
 
+static bool IsBay(const DCB& object) {
+    return object.item && object.item->id >= ITEM_ID_BAY_TEAM_1 && object.item->id <= ITEM_ID_BAY_LAST;
+}
+
 void server_ListFlags() {
     goals = {};
     if (!gametype_HasFlags(game_Start.game_type)) return;
     for (DCB& object : dcb_Moving())
         if (object.item && gametype_IsFlagItem(object.item->id)) goals.flags.push_back({&object, object.item->id});
     auto takeBay = [](const DCB& object) {
-        if (object.item && object.item->id >= ITEM_ID_BAY_TEAM_1 && object.item->id <= ITEM_ID_BAY_LAST)
-            goals.bays.push_back(&object);
+        if (IsBay(object)) goals.bays.push_back(&object);
     };
     for (const DCB& object : dcb_Moving()) takeBay(object);
     for (const DCB& object : dcb_Static()) takeBay(object);
@@ -60,6 +63,7 @@ static bool IsNear(const DCB* player, const DCB* place, Fixed radius) {
 
 static bool IsAtOwnBay(const DCB* player) {
     for (const DCB* bay : goals.bays) {
+        if (!IsBay(*bay)) continue;   // a script has removed it
         bool own = !game_IsTeamGame() || SideOfBay(bay->item->id) == player->team;
         if (own && IsNear(player, bay, (bay->zone_radius ? bay->zone_radius : BAY_RADIUS) * FIXED_ONE)) return true;
     }
