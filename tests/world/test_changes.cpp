@@ -63,6 +63,19 @@ TEST_F(Changes, AScaledCrateIsSolidAsFarAsItIsSeen) {
     }
 }
 
+TEST_F(Changes, ARayThatRisesPastAHouseDoesNotMeetItsCeiling) {
+    DCB* house = game.FindStatic(HOUSE);
+    auto at = [house](float ahead, float left, float up) {
+        FixedVec place;
+        math_TransformFixed(sim_GetObjectMatrix(house), {math_ToFixed(ahead), math_ToFixed(left), math_ToFixed(up)},
+                            &place);
+        return place;
+    };
+    HullHit hit;
+    EXPECT_FALSE(hull_TraceSegment(house, at(14, -2, 0.5f), at(-2, 14, 9), &hit));
+    EXPECT_TRUE(hull_TraceSegment(house, at(0, -2, 1.5f), at(0, -2, 9), &hit)) << "from within it does";
+}
+
 TEST_F(Changes, ATraceMeetsTheVolumesOfItsKind) {
     DCB* crate = Thing(CRATE);
     auto setKind = [crate](uint32_t kind) {
