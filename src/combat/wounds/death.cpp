@@ -34,8 +34,8 @@ static void StartFall(PersonDcb* person) {
     if (!person->hit_animation || stance == STANCE_PRONE) person->hit_animation = ANIM_DEATH_BULLET;
     person->requested_body = person->body_state = person->hit_animation;
     person->deferred_body = 0;
+    person->requested_upper = 0;   // the hands let go
     person->start_frame = FIRST_TICK[stance];
-    person->body_yaw = person->pose.yaw;
 }
 
 static void Die(PersonDcb* person) {

@@ -69,6 +69,7 @@ static bool StartReset(AnimChannel* channel) {
     channel->state = 0;
     channel->animation = reset;
     channel->climbed = 0;
+    channel->hands = channel->lies = 0;
     return true;
 }
 
@@ -230,6 +231,10 @@ void animmap_AdvanceWeaponAnim(AnimChannel* channel) {
     }
 }
 
+static bool IsLying(int state) {
+    return state == ANIM_IDLE_PRONE || (state >= ANIM_PRONE_WALK && state < ANIM_PRONE_WALK + 8);
+}
+
 void animmap_SetAnimation(AnimChannel* channel, int state) {
     if (state <= 0 || state >= ANIMATION_STATES) return;
     const BoneAnimation* animation = channel->map->Take(state);
@@ -238,6 +243,7 @@ void animmap_SetAnimation(AnimChannel* channel, int state) {
     bone_StartAnimation(&channel->player, &channel->player.current, animation, PLAY_DEFAULTS, 0);
     channel->state = state;
     channel->animation = animation;
+    channel->lies = IsLying(state) ? 1.0f : 0.0f;
 }
 
 int animmap_GetLength(AnimChannel* channel, int state) {
@@ -290,15 +296,23 @@ static void AdvanceState(AnimChannel* channel, int32_t* requested, int32_t* defe
     animmap_AdvanceWeaponAnim(channel);
 }
 
+static void Fade(float* value, bool in, int ticks) {
+    float step = 1.0f / static_cast<float>(ticks);
+    *value = std::clamp(*value + (in ? step : -step), 0.0f, 1.0f);
+}
+
 void animmap_AdvanceObject(AnimMotion* motion, DCB* object) {
     PersonDcb* person = dcb_AsPerson(object);
     if (!person || !person->body_channel) return;
-    if (person->upper_channel)
-        AdvanceState(person->upper_channel, &person->requested_upper, &person->deferred_upper, 0);
-
+    if (AnimChannel* upper = person->upper_channel) {
+        AdvanceState(upper, &person->requested_upper, &person->deferred_upper, 0);
+        Fade(&upper->hands, upper->state != ANIM_RESET, BLEND_TICKS);
+    }
     AnimChannel* body = person->body_channel;
     AdvanceState(body, &person->requested_body, &person->deferred_body, person->start_frame);
     person->start_frame = 0;
+    if (body->state < ANIM_DEATH_FIRE)
+        Fade(&body->lies, IsLying(body->state) || body->state == ANIM_RUN_TO_PRONE, BLEND_TICKS);
     if (!motion) return;
 
     RootMotion sample = bone_SampleMotion(body->player);

@@ -19,6 +19,8 @@ struct AnimChannel {
     BonePlayer player;
     int state = 0;
     const BoneAnimation* animation = nullptr;
+    float hands = 0;     // the upper body's: rises to 1 while it does something of its own
+    float lies = 0;      // the body's: rises to 1 while it lies down
     Fixed climbed = 0;   // the height that the root motion had reached at the last tick
 };
 

@@ -173,10 +173,10 @@ TEST_F(Models, EverySoldiersAnimationIsThere) {
     for (const char* map : {"soldier.3di", "unarmed.adm"}) {
         AnimChannel* channel;
         EXPECT_EQ(animmap_LoadMap(map, 0, &channel), 1);
-        for (int state : std::initializer_list<int>{ANIM_IDLE_CROUCH, ANIM_IDLE_PRONE, ANIM_WALK + 7,
-                                                    ANIM_CROUCH_WALK + 7, ANIM_PRONE_WALK + 7, ANIM_RUN,
-                                                    ANIM_RUN_TO_PRONE, ANIM_JUMP_LOOP, ANIM_SWIM_IDLE, ANIM_RELOAD,
-                                                    ANIM_KNIFE_ATTACK, ANIM_SIT, ANIM_WEAPON_RESET - 1})
+        for (int state : std::initializer_list<int>{
+                 ANIM_IDLE_CROUCH, ANIM_IDLE_PRONE, ANIM_WALK + 7, ANIM_CROUCH_WALK + 7, ANIM_PRONE_WALK + 7, ANIM_RUN,
+                 ANIM_RUN_TO_PRONE, ANIM_JUMP_LOOP, ANIM_SWIM_IDLE, ANIM_RELOAD, ANIM_KNIFE_ATTACK, ANIM_GRENADE_ATTACK,
+                 ANIM_SIT, ANIM_WEAPON_RESET - 1})
             EXPECT_TRUE(animmap_HasState(channel, state)) << map << " " << anim_GetStateName(state);
     }
     animmap_Shutdown();

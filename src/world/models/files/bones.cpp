@@ -221,7 +221,17 @@ void bone_StartAnimation(BonePlayer* player, AnimPlay* play, const BoneAnimation
     player->events = bone_GetEventRecord(player->current);
 }
 
+static BonePose PoseAt(const BonePlayer& player, size_t bone);
+
+static std::vector<BonePose> PoseNow(const BonePlayer& player) {
+    std::vector<BonePose> pose;
+    size_t count = std::min(player.current.animation->bones.size(), player.pending.animation->bones.size());
+    for (size_t i = 0; i < count; ++i) pose.push_back(PoseAt(player, i));
+    return pose;
+}
+
 void bone_BlendTo(BonePlayer* player, const BoneAnimation* animation, int ticks, uint32_t startFrame, uint32_t flags) {
+    player->start = player->current.animation && player->pending.animation ? PoseNow(*player) : std::vector<BonePose>{};
     bone_StartAnimation(player, &player->pending, animation, flags, 0);
     if (startFrame >= animation->frames) startFrame = 0;
     player->pending.phase = player->pending.rate * static_cast<float>(startFrame);
@@ -280,28 +290,35 @@ static Vec3 TranslationAt(const AnimPlay& play, size_t bone) {
     return at[0] * (1 - t) + at[a.bones.size()] * t;
 }
 
+static BonePose Between(const BonePose& a, const BonePose& b, float t) {
+    return {math_QuatSlerp(a.turn, b.turn, t), a.move * (1 - t) + b.move * t};
+}
+
+static BonePose PoseOf(const AnimPlay& play, size_t bone) {
+    return {KeyAt(play, bone), HasTranslations(play) ? TranslationAt(play, bone) : Vec3{}};
+}
+
+static BonePose PoseAt(const BonePlayer& player, size_t bone) {
+    const AnimPlay &a = player.current, &b = player.pending;
+    BonePose from = PoseOf(a, bone);
+    if (!b.animation) return from;
+    float t = player.blendFraction;
+    BonePose to = PoseOf(b, bone);
+    if (!HasTranslations(a)) from.move = to.move;
+    if (!HasTranslations(b)) to.move = from.move;
+    if (bone < player.start.size()) from = Between(player.start[bone], from, t);
+    return Between(from, to, t);
+}
+
 int bone_EvaluatePose(const BonePlayer& player, Mat4* out) {
     const AnimPlay &a = player.current, &b = player.pending;
     if (!a.animation) return 0;
     const BoneAnimation& skeleton = player.skeleton ? *player.skeleton : *a.animation;
     size_t posed = a.animation->bones.size();
     if (b.animation) posed = std::min(posed, b.animation->bones.size());
-    float t = player.blendFraction;
 
     for (size_t i = 0; i < skeleton.bones.size(); ++i) {
-        Quat q{0, 0, 0, 1};
-        Vec3 move;
-        if (i < posed) {
-            q = KeyAt(a, i);
-            if (HasTranslations(a)) move = TranslationAt(a, i);
-            if (b.animation) {
-                q = math_QuatSlerp(q, KeyAt(b, i), t);
-                if (HasTranslations(b)) {
-                    Vec3 other = TranslationAt(b, i);
-                    move = HasTranslations(a) ? move * (1 - t) + other * t : other;
-                }
-            }
-        }
+        auto [q, move] = i < posed ? PoseAt(player, i) : BonePose{{0, 0, 0, 1}, {}};
         out[i] = math_3x3To4x4(math_Mul3x3(math_Transpose3x3(skeleton.bones[i].rest), math_QuatToMatrix(q)));
         if (skeleton.flags & PLAY_TRANSLATIONS) {
             out[i].m[3][0] = move.x;

@@ -55,11 +55,16 @@ struct AnimPlay {
     float rate = 0;    // phase a tick
     uint32_t flags = 0;
 };
+struct BonePose {
+    Quat turn;
+    Vec3 move;
+};
 struct BonePlayer {
     AnimPlay current;
     AnimPlay pending;     // being blended in; no animation when not blending
     int blendTicks = 0;   // left
     float blendFraction = 0, blendStep = 0;
+    std::vector<BonePose> start;                     // of this blend, when it has cut another one short
     const BoneAnimation* skeleton = nullptr;         // whose bone list the pose uses; none: the current one's
     const std::vector<uint32_t>* events = nullptr;   // where it began; bone_GetEventRecord goes on with the play
 };

@@ -22,24 +22,26 @@ static uint64_t PartsAboveWaist(const PosedPart* parts, int count) {
     return above;
 }
 
-// The hands' animation comes and goes over the same ticks in which the channel blends.
-static float HandsWeight(const AnimChannel& hands) {
-    const BonePlayer& p = hands.player;
-    bool idle = hands.state == ANIM_RESET;
-    if (!p.pending.animation) return idle ? 0.0f : 1.0f;
-    if (idle) return 1 - p.blendFraction;
-    return p.current.animation == p.skeleton ? p.blendFraction : 1.0f;
+// 1: they hold themselves upright; 0: dead, and limp.
+static float HoldOf(const PersonDcb& person) {
+    constexpr int SINKS = 12;   // ticks
+    if (!(person.flags & DCB_DEAD)) return 1;
+    return 1 - static_cast<float>(std::clamp(game_TickCount - person.death_tick, 0, SINKS)) / SINKS;
 }
 
 static PoseLayer UpperBody(const PersonDcb& person, const PosedPart* parts, int count) {
     PoseLayer layer;
-    if (count <= WAIST || person.flags & DCB_DEAD) return layer;
+    float hold = HoldOf(person);
+    if (count <= WAIST || hold <= 0) return layer;
     layer.parts = PartsAboveWaist(parts, count);
-    layer.weight = person.upper_channel ? HandsWeight(*person.upper_channel) : 0;
+    layer.weight = person.upper_channel ? person.upper_channel->hands : 0;
     if (layer.weight > 0) layer.player = &person.upper_channel->player;
     // Renderer axes: to the left is a negative turn about y, and looking up one about x.
-    float yaw = -static_cast<float>(person.pose.yaw - person.body_yaw) * ANGLE_UNIT,
-          pitch = -static_cast<float>(person.pose.pitch) * ANGLE_UNIT, lean = -math_ToFloat(person.lean) * LEAN_ANGLE;
+    // Who lies facing uphill looks along the ground, not into it.
+    Angle look = person.pose.pitch, slope = person_GetBodyPose(person, person.pose.position).pitch;
+    Angle up = std::max(look - slope, std::min(look, 0));
+    float yaw = -static_cast<float>(person.pose.yaw - person.body_yaw) * ANGLE_UNIT * hold,
+          pitch = -static_cast<float>(up) * ANGLE_UNIT * hold, lean = -math_ToFloat(person.lean) * LEAN_ANGLE * hold;
     layer.turn = math_MulFloatMatrix(math_MulFloatMatrix(math_FloatRotationX(pitch), math_FloatRotationZ(lean)),
                                      math_FloatRotationY(yaw));
     return layer;
@@ -99,14 +101,22 @@ FixedVec person_GetPartCentre(const PersonDcb& person, const Mat4* posedCollisio
     return place;
 }
 
+static constexpr int FALL_TICKS = 45;
+
+// How far they have gone down to the ground, of FALL_TICKS.
+static int FallenTicks(const PersonDcb& person) {
+    int low = person.body_channel ? static_cast<int>(person.body_channel->lies * FALL_TICKS) : 0;
+    int fallen = person.flags & DCB_DEAD ? game_TickCount - person.death_tick : 0;
+    return std::clamp(std::max(low, fallen), 0, FALL_TICKS);
+}
+
 FixedPose person_GetBodyPose(const PersonDcb& person, FixedVec at) {
-    constexpr int FALL_TICKS = 45;
     FixedPose pose{at, person.body_yaw, 0, 0};
-    if (!(person.flags & DCB_DEAD) || person.support || person.flags & (DCB_IN_WATER | DCB_AIRBORNE)) return pose;
+    int fallen = FallenTicks(person);
+    if (!fallen || person.mounted_on || person.support || person.flags & DCB_IN_WATER) return pose;
     int32_t east = 0, south = 0, s = math_Sin(pose.yaw), c = math_Cos(pose.yaw);
     polytrn_GetSlope(at.x, at.y, &east, &south);
     int32_t ahead = math_Mul22(east, c) - math_Mul22(south, s), left = -math_Mul22(east, s) - math_Mul22(south, c);
-    int fallen = std::clamp(game_TickCount - person.death_tick, 0, FALL_TICKS);
     pose.pitch = math_FixedAtan2(ahead, SLOPE_BASE) / FALL_TICKS * fallen;
     pose.roll = math_FixedAtan2(left, math_Length2D(SLOPE_BASE, ahead)) / FALL_TICKS * fallen;
     return pose;
@@ -118,5 +128,7 @@ Mat4 person_GetPlace(const PersonDcb& person) {
         veh_GetSeatPose(person, sim_GetDrawPose(person.mounted_on), &pose);
         return math_ObjectToFloatMatrix(pose);
     }
-    return math_ObjectToFloatMatrix(person_GetBodyPose(person, sim_GetDrawPose(&person).position));
+    FixedVec at = sim_GetDrawPose(&person).position;
+    at.z += person.previous_step + math_Mul(person.step - person.previous_step, sim_FrameFraction);
+    return math_ObjectToFloatMatrix(person_GetBodyPose(person, at));
 }

@@ -19,7 +19,7 @@ bool person_PoseCollision(const PersonDcb& person, const CModel& model, Mat4* ou
 const CObject& person_GetPart(const PersonDcb& person, int part);
 FixedVec person_GetPartCentre(const PersonDcb& person, const Mat4* posedCollision, int part);   // in the world
 
-// How the body stands at this place: upright, but who has fallen on a slope comes to lie along it.
+// How the body stands at this place: upright, but who lies or has fallen on a slope lies along it.
 FixedPose person_GetBodyPose(const PersonDcb& person, FixedVec at);
 
 // Where it stands, at the moment of the frame.

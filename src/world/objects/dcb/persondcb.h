@@ -14,6 +14,8 @@ struct PersonDcb : DCB {
     Angle body_yaw = 0;         // `pose` is where the person looks, this is where it stands
     Fixed lean = 0;             // -1.0 left to 1.0 right
     int32_t moving_ticks = 0;   // since it last stood still
+    // After a step up the body is drawn lower for a moment, after one down higher.
+    Fixed step = 0, previous_step = 0;
 
     // --- who it is
     int32_t connection = 0;        // players: the id of the connection that plays it

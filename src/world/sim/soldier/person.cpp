@@ -116,6 +116,14 @@ void person_TurnBody(PersonDcb* p) {
         p->body_yaw += away > 0 ? std::min(away - BODY_LAG, BODY_TURN * 4) : std::max(away + BODY_LAG, -BODY_TURN * 4);
 }
 
+// Who has been shot turns into the fall, which goes by where they looked.
+static void TurnFallen(PersonDcb* p) {
+    constexpr int TURNS = 15;   // ticks
+    if (game_TickCount - p->death_tick > TURNS) return;
+    Angle away = p->pose.yaw - p->body_yaw;
+    p->body_yaw += std::clamp(away, -BODY_TURN, BODY_TURN);
+}
+
 // --- Collision ---------------------------------------------------------------------------------------------
 
 // Whom another program moves is seen where they were a moment ago. Would both of two such people make way, each could
@@ -268,9 +276,12 @@ static void MoveUpAndDown(PersonDcb* p, Fixed ground) {
         z = ground;
         person_Land(p);
     } else if (ground >= z - PERSON_STEP) {
-        // The eyes follow a step or a kerb more gently than the feet.
+        // The eyes follow a step or a kerb more gently than the feet, and so does what others see.
         Fixed rise = ground - z;
-        if (std::abs(rise) > 0x1800) p->eye_offset.z -= rise;
+        if (std::abs(rise) > 0x1800) {
+            p->eye_offset.z -= rise;
+            p->step -= rise;
+        }
         z = ground;
     } else {
         p->flags |= DCB_AIRBORNE;
@@ -356,6 +367,9 @@ static void Walk(PersonDcb* p, const AnimMotion& motion) {
         PushInAir(p);
         dx = p->velocity.x;
         dy = p->velocity.y;
+    } else if (p->flags & DCB_DEAD) {   // shot at a run, he does not stop dead: half a metre more
+        dx = p->velocity.x * 7 / 8;
+        dy = p->velocity.y * 7 / 8;
     } else {
         int32_t s = math_Sin(p->body_yaw), c = math_Cos(p->body_yaw);
         Fixed forward = Stride(*p, motion.forward), right = Stride(*p, motion.right);
@@ -399,6 +413,8 @@ Fixed person_GetEyeHeight(Stance stance) {
 void sim_UpdatePerson(PersonDcb* p) {
     p->previous = p->pose;
     p->previous_eyes = p->eye_offset;
+    p->previous_step = p->step;
+    p->step -= p->step / 6;
     if (p->on_event && --p->think < 1) p->on_event(p, 0, 0);
     if (p == player_Local && spectator_State.allowed) {
         TurnByKeys(p);
@@ -410,7 +426,10 @@ void sim_UpdatePerson(PersonDcb* p) {
     AnimMotion motion;
     bool alive = !(p->flags & DCB_DEAD);
     bool remote = person_IsRemote(*p);
-    if (alive) person_TickHands(p);
+    if (alive)
+        person_TickHands(p);
+    else
+        TurnFallen(p);
     if (remote) person_FollowLook(p);
     if (p->mount_kind == MOUNT_GUNNER) {
         if (!remote) TurnByKeys(p);
@@ -444,7 +463,7 @@ void sim_UpdatePerson(PersonDcb* p) {
         if (alive) person_MoveEyes(p);
         powerup_TouchNearby(p);
     }
-    FixedPose standing = person_GetBodyPose(*p, p->pose.position);
+    FixedPose standing = person_GetBodyPose(*p, p->pose.position + FixedVec{0, 0, p->step});
     if (veh_IsSeated(*p)) veh_GetSeatPose(*p, p->mounted_on->pose, &standing);
     math_AnglesToMatrix(&p->matrix, standing);
     p->flags |= DCB_MATRIX_SET;
@@ -467,7 +486,7 @@ void sim_ResetMotionState(DCB* object) {
     p->control &= ~(CONTROL_STANCE | CONTROL_MOVE);
     p->body_yaw = p->pose.yaw;
     p->previous = p->pose;
-    p->lean = 0;
+    p->lean = p->step = p->previous_step = 0;
     p->recoil = p->aim_error = p->attack_animation = p->hit_animation = 0;
     p->moving_ticks = 0;
     p->eye_offset = p->previous_eyes = {0, 0, person_GetEyeHeight(STANCE_STAND)};

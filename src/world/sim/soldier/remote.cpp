@@ -1,17 +1,20 @@
 #include "world/sim/soldier/remote.h"
 #include "combat/weapons/powerups/powerup.h"
 #include "game/role.h"
+#include "game/ticks.h"
 #include "world/models/animmap.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
+#include "world/sim/collide/traces.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/soldier/steps.h"
 #include <algorithm>
 #include <cstdlib>
 
-static constexpr int AHEAD_MOST = 12;   // ticks for which they go on without a report: two packets on a LAN
-static constexpr int SHARE = 8;         // of the way to where they should be, taken in a tick
+static constexpr int AHEAD_MOST =
+    20;                           // ticks for which they go on without a report: a lost packet and what waits for it
+static constexpr int SHARE = 8;   // of the way to where they should be, taken in a tick
 static constexpr int LOOK_SHARE = 4;
 static constexpr Fixed CATCH_UP = FIXED_ONE / 20;   // metres a tick, beside one and a half times their own speed
 static constexpr Fixed JUMP = 6 * FIXED_ONE;        // whoever is farther from there was put there
@@ -110,6 +113,26 @@ void person_FollowLook(PersonDcb* person) {
     person->pose.pitch += Step(person->net_pose.pitch - person->pose.pitch, LOOK_SHARE);
 }
 
+static bool IsWalk(int state, int first) { return state >= first && state < first + 8; }
+
+// They are shown where they were a moment ago: their feet go on until they have stopped here, too, and whoever jumped
+// lands when they are down.
+static int ShownState(const PersonDcb& person) {
+    static constexpr Fixed RUNS = 3 * FIXED_ONE / TICKS_PER_SECOND, WALKS = FIXED_ONE / TICKS_PER_SECOND;
+    int state = person_ChooseState(person), before = person.body_state;
+    Fixed speed = math_Length2D(person.velocity.x, person.velocity.y);
+    bool walksOn = (state == ANIM_IDLE && before == ANIM_RUN && speed > RUNS) ||
+                   (state == ANIM_IDLE && IsWalk(before, ANIM_WALK) && speed > WALKS) ||
+                   (state == ANIM_IDLE_CROUCH && IsWalk(before, ANIM_CROUCH_WALK) && speed > WALKS);
+    bool falls = before == ANIM_JUMP_LOOP && !(person.flags & DCB_IN_WATER) && person.velocity.z < -WALKS;
+    if (falls) {
+        DCB* below;
+        FixedVec feet = person.pose.position;
+        falls = feet.z - sim_GroundBelow(&person, feet + FixedVec{0, 0, PERSON_STEP}, &below) > FIXED_ONE / 8;
+    }
+    return walksOn || falls ? before : state;
+}
+
 void person_Follow(PersonDcb* person) {
     bool alive = !(person->flags & DCB_DEAD);
     Angle turn = dcb_RideParent(person);
@@ -117,7 +140,7 @@ void person_Follow(PersonDcb* person) {
     person->net_pose.yaw += turn;
     if (alive) {
         person_TurnBody(person);
-        person_RequestState(person, person_ChooseState(*person));
+        person_RequestState(person, ShownState(*person));
     }
     animmap_AdvanceObject(/*motion=*/nullptr, person);
     Glide(person);
