@@ -259,7 +259,7 @@ TEST_F(Hands, TheMuzzleLiesWhereTheGunIsHeld) {
     player_Muzzle.aspect = 0.5f;
 
     Tick({ACTION_WEAPONS + 2});
-    Run(15);   // half-way down
+    Run(28);   // nearly down
     player_UpdateMuzzleTransform();
     EXPECT_LT(player_Muzzle.muzzle.z, eyes.position.z - 65536 / 2);
     Run(80);

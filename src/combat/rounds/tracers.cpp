@@ -62,6 +62,20 @@ bool rounds_IsDrawn(const Round& round) {
     return ownMove || age == 0 || int64_t{math_Length(round.velocity)} * age >= CLEAR_OF_EYES;
 }
 
+// A thrown thing begins its way between the eyes. Its thrower sees it come out of their hand, and join its way soon.
+FixedVec rounds_GetWayFromHand(const Round& round) {
+    static constexpr FixedVec HAND = {3 * FIXED_ONE / 5, -FIXED_ONE / 8, -FIXED_ONE / 6};   // ahead, left, up
+    static constexpr Fixed JOINED = 20 * FIXED_ONE;                                         // ticks
+    bool own = round.carrier && round.carrier == player_Local && cam_View.mode == CAMERA_EYES && !cam_View.free;
+    Fixed left = JOINED - (round.max_age - round.life - 1) * FIXED_ONE - sim_FrameFraction;
+    if (!own || !(round.round_flags & AMMO_OWN_MOVE) || left <= 0) return {};
+    FixedMatrix view;
+    math_AnglesToMatrix(&view, cam_View.pose);
+    FixedVec offset;
+    geo_RotatePoint(view, math_Scale(HAND, std::min(math_Div(left, JOINED), FIXED_ONE)), &offset);
+    return offset;
+}
+
 // 0 up to `low`, nearly 1.0 from `high` on.
 static int32_t Ramp(Fixed value, Fixed low, Fixed high) {
     if (value <= low) return 0;

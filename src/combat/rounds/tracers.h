@@ -11,5 +11,6 @@ void rounds_LoopFlightSound(Round* round, const AmmoDef& ammo);
 void rounds_MoveTracer(Round* round);
 FixedVec rounds_TracerPosition(const Round* round);
 
-bool rounds_IsDrawn(const Round& round);       // it has a model, and has left the shooter's face
+bool rounds_IsDrawn(const Round& round);              // it has a model, and has left the shooter's face
+FixedVec rounds_GetWayFromHand(const Round& round);   // where it is seen, from where it is
 void rounds_SetTracerRegisters(DCB* object);   // "TRACER_SCALE" and "TRACER_WIDTH", before a "trcr" model is drawn

@@ -27,8 +27,11 @@ static bool IsMoving(const DCB* object) {
 }
 
 Mat4 render_GetPlace(const DCB* object) {
-    if (object->flags & DCB_MATRIX_SET && !IsMoving(object)) return math_FixedMatrixToFloat(object->matrix);
-    Mat4 place = math_ObjectToFloatMatrix(sim_GetDrawPose(object));
+    const Round* round = rounds_GetByIndex(rounds_GetIndex(object));
+    if (!round && object->flags & DCB_MATRIX_SET && !IsMoving(object)) return math_FixedMatrixToFloat(object->matrix);
+    FixedPose pose = sim_GetDrawPose(object);
+    if (round) pose.position = pose.position + rounds_GetWayFromHand(*round);
+    Mat4 place = math_ObjectToFloatMatrix(pose);
     Fixed scale = dcb_GetScale(object);
     if (!scale || scale == FIXED_ONE) return place;
     float s = math_ToFloat(scale);
@@ -113,8 +116,10 @@ static void DrawWeapon(const PersonDcb& person, const RModel& body, const Mat4* 
 int render_DrawPerson(RModel* level, uint32_t flags, DCB* object, int lod) {
     const PersonDcb* person = dcb_AsPerson(object);
     if (!person) return render_DrawStanding(level, flags, object, lod);
-    // Through their own eyes the player does not see their body, except in mirrors and as a shadow.
-    bool shows = render_CurrentState().flags || flags & (SUBMIT_SUN_SHADOW | SUBMIT_LIGHT_SHADOW);
+    // Through their own eyes the player does not see their body, except in mirrors and as a shadow. Who wades does not
+    // see it mirrored either: their arms would sweep before their eyes.
+    bool mirrored = render_CurrentState().flags && !render_IsCutByWater(object);
+    bool shows = mirrored || flags & (SUBMIT_SUN_SHADOW | SUBMIT_LIGHT_SHADOW);
     if (person == player_Local && cam_View.target == object && cam_View.mode == CAMERA_EYES && !shows) return 0;
     Mat4 posed[MODEL_SUB_OBJECTS], place = person_GetPlace(*person);
     person_PoseSubObjects(*person, *level, posed);

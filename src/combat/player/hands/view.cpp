@@ -1,5 +1,6 @@
 #include "combat/player/hands/view.h"
 #include "combat/player/aim/aim.h"
+#include "combat/player/hands/zoom.h"
 #include "combat/player/player.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/mounts/mounts.h"
@@ -115,11 +116,18 @@ static float PartOfTheWayUp(const WeaponDef* w) {
     return way > 0 ? std::min(length(player_State.shown_offset) / way, 1.0f) : 0;
 }
 
+// It sets off gently and comes to rest gently: at an even pace it would be out of sight in a twelfth of a second, and
+// the hands empty for the rest of the change.
+static GunPose Lower(const GunPose& pose, const GunPose& way) {
+    float part = std::min(std::abs(way.position[2]) / GUN_LOWERED, 1.0f);
+    return pose_Between(pose, pose_Sum(pose, way), part * part);
+}
+
 static GunPose HeldPose(const WeaponDef* w) {
     const LocalPlayer& p = player_State;
     if (player_Local->flags & DCB_DEAD) return w->pos_copy;
     GunPose pose = pose_Sum(w->pos, p.shown_offset);
-    if (p.raise.slot && p.raise.slot->weapon == w) pose = pose_Sum(pose, pose_Difference(p.raise.current, w->pos));
+    if (p.raise.slot && p.raise.slot->weapon == w) pose = Lower(pose, pose_Difference(p.raise.current, w->pos));
     return pose_Between(pose, pose_Sum(pose, p.carriage.sway), 1 - PartOfTheWayUp(w));   // sights are held still
 }
 

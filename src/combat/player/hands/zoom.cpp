@@ -15,7 +15,6 @@
 #include <utility>
 
 static constexpr int AIM_TICKS = 15, INSET_TICKS = 7, RAISE_TICKS = 31;
-static constexpr float LOWERED = 65536;          // a metre below the pose at rest: out of sight
 static constexpr Fixed NORMAL_VIEW = 80 << 16;   // degrees
 
 static bool CanAim(const WeaponDef* w) { return w && w->flags1 & (WF_SCOPED | WF_SIGHTED); }
@@ -27,6 +26,12 @@ static void SetFieldOfView() {
                   !(player_Local->flags & DCB_NO_OPTICS);
     envState.FOV.target =
         sights ? static_cast<Fixed>(int64_t{NORMAL_VIEW} / std::max(player_GetScopeMag(), 1)) : NORMAL_VIEW;
+}
+
+// The view is as wide as it is to be when the gun arrives: what is left then would come in one frame.
+static void KeepPaceWithGun(const PoseTransition& zoom) {
+    EnvParam& view = envState.FOV;
+    view.current += (view.target - view.current) / (zoom.remaining + 1);
 }
 
 // Up to the eye or down to the hip. The zoom itself comes when the gun is there, and goes at once.
@@ -110,8 +115,14 @@ void player_HoldWhileMoving(bool moving) {
     WeaponSlot* slot = p.animated;
     if (!slot || !slot->weapon || slot != player_Slot()) return;
     const WeaponDef* w = slot->weapon;
-    if (moving && w->flags1 & WF_SCOPED) {
+    if (player_Local->flags & DCB_AIRBORNE && !(w->flags1 & WF_FORCE_SCOPED)) {   // it is raised again on the ground
+        if (!p.zoomed) return;
+        p.zoomed_before_moving = true;
+        wpn_RequestScopeDown(slot);
+        Move(slot, /*up=*/false, AIM_TICKS);
+    } else if (moving && w->flags1 & WF_SCOPED) {
         bool fixed = w->flags1 & (WF_FORCE_SCOPED | WF_EMPLACED);
+        if (!charattr_Has(player_Local, CHARATTR_AUTO_SCOPE)) p.zoomed_before_moving = false;
         if (p.zoomed || p.zoom_pending || (!p.at_hip && !fixed)) {
             if (p.zoomed) wpn_RequestScopeDown(slot);
             p.zoomed_before_moving = (p.zoomed || p.zoom_pending) && charattr_Has(player_Local, CHARATTR_AUTO_SCOPE);
@@ -130,7 +141,7 @@ void player_AnimateRaise(bool up) {
     if (!slot || !slot->weapon) return;
     const WeaponDef* w = slot->weapon;
     GunPose lowered = w->pos;
-    lowered.position[2] -= LOWERED;
+    lowered.position[2] -= GUN_LOWERED;
     PoseTransition& raise = player_State.raise;
     raise = {.slot = slot};
     if (up)
@@ -157,6 +168,7 @@ void player_TickPoses() {
         if (pose_Tick(&p.zoom)) p.zoomed = p.zoom_pending;
         // It stays when the move is over, or the gun would jump back to the hip.
         if (p.zoom.slot->weapon) p.offset = pose_Difference(p.zoom.current, p.zoom.slot->weapon->pos_copy);
+        KeepPaceWithGun(p.zoom);
     }
     pose_Tick(&p.raise);
     carry_Tick(&p.carriage, *player_Local);

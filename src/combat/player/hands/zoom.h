@@ -3,6 +3,8 @@
 #pragma once
 #include "combat/player/hands/pose.h"
 
+inline constexpr float GUN_LOWERED = 65536;   // a metre below the pose at rest: out of sight
+
 void player_ToggleZoom();
 void player_ResetZoom();        // at the hip at once, binoculars down
 void player_LowerForReload();   // remembers the zoom; player_RaiseAfterReload asks for it again
