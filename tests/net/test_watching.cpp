@@ -83,6 +83,13 @@ TEST_F(Watching, TheirCameraTurnsWithThePlayerWhomTheyFollow) {
         party.Tick(62);
         EXPECT_NEAR(beside(), 0, 1) << turn;
     }
+    host->Ask([] {   // comes back elsewhere
+        player_Local->pose.position.x += 20 * FIXED_ONE;
+        player_Local->pose.yaw += INT32_MIN;
+        sim_ResetMotionState(player_Local);
+    });
+    party.Tick(12);
+    EXPECT_NEAR(beside(), 0, 1) << "it does not swing round them";
     watcher->Hold(ACTION_TURN_LEFT);
     party.Tick(32);
     watcher->Hold(ACTION_TURN_LEFT, false);

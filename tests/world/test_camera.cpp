@@ -121,6 +121,26 @@ TEST(Camera, WhoHasDiedAtAWallSeesMoreThanTheirVest) {
     }
 }
 
+TEST(Camera, WhoIsThrownAtItKeepsItAtADistance) {
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    game.Place(-60, -70, 90);
+    FixedPose& body = game.player->pose;
+    cam_SetTarget(game.player, CAMERA_DEAD);
+    cam_WatchKiller(math_PointAhead(body, 40 * FIXED_ONE));
+    cam_UpdateView();
+    for (int tick = 0; tick < 60; ++tick) {
+        FixedVec before = cam_View.pose.position;
+        body.position = math_PointAhead(body, -FIXED_ONE / 15);
+        game.player->previous = body;
+        math_AnglesToMatrix(&game.player->matrix, body);
+        cam_UpdateView();
+        FixedVec away = cam_View.pose.position - body.position;
+        ASSERT_GT(math_Length2D(away.x, away.y), 2 * FIXED_ONE) << tick;
+        ASSERT_LT(math_Length(cam_View.pose.position - before), FIXED_ONE / 4) << tick << ": it leapt";
+    }
+}
+
 TEST(Camera, TheHeadTiltsToTheSideThatItLeansTo) {
     PlayedGame game("island.bms", 0);
     ASSERT_TRUE(game.ok);

@@ -160,6 +160,7 @@ TEST(Frame, TheCameraStandsWhereThePlayersStateAndTheHostsRulesPutIt) {
         {"a spectator has no place to choose", SPECTATES | NETWORK | CHOOSES, CAMERA_SPECTATOR},
     };
     uint32_t flags = game.player->flags;
+    game.Play(3);   // so long after a death the camera knows where to stand
     for (const auto& c : cases) {
         auto is = [&](uint32_t what) { return (c.state & what) != 0; };
         game.player->mount_kind = is(DRIVES) ? MOUNT_DRIVER : MOUNT_NONE;

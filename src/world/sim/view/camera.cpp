@@ -3,6 +3,9 @@
 #include "cine/cine.h"
 #include "game/role.h"
 #include "vehicles/move/seats.h"
+#include "vehicles/physics/body/box.h"
+#include "world/models/gpm.h"
+#include "world/models/pose/person.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/traces.h"
@@ -29,21 +32,26 @@ static FixedVec Interpolate(FixedVec from, FixedVec to) {
 
 FixedPose sim_GetDrawPose(const DCB* object) { return sim_GetDrawPose(object->previous, object->pose); }
 
+static bool WasPut(FixedVec from, FixedVec to) {
+    FixedVec moved = to - from;
+    return std::abs(moved.x) > JUMPED || std::abs(moved.y) > JUMPED || std::abs(moved.z) > JUMPED;
+}
+
 FixedPose sim_GetDrawPose(const FixedPose& a, const FixedPose& b) {
-    FixedVec moved = b.position - a.position;
-    if (std::abs(moved.x) > JUMPED || std::abs(moved.y) > JUMPED || std::abs(moved.z) > JUMPED) return b;
+    if (WasPut(a.position, b.position)) return b;
     return {Interpolate(a.position, b.position), Interpolate(a.yaw, b.yaw), Interpolate(a.pitch, b.pitch),
             Interpolate(a.roll, b.roll)};
 }
 
 void cam_SetTarget(DCB* object, int mode) {
     if (object != cam_View.target) {
-        cam_View.target = object;
         cam_View.chaseYaw = cam_View.previousYaw = object ? object->pose.yaw : 0;
         cam_View.followYaw = cam_View.followedYaw = cam_View.chaseYaw;
         cam_View.chasePitch = cam_View.previousPitch = object ? object->pose.pitch : 0;
-        cam_View.chaseDistance = cam_View.previousDistance = 0;
     }
+    // It steps back from the eyes: what stands behind may be nearer than where it stood last.
+    if (object != cam_View.target || mode != cam_View.mode) cam_View.chaseDistance = cam_View.previousDistance = 0;
+    cam_View.target = object;
     cam_View.mode = mode;
     if (mode != CAMERA_DEAD) cam_View.killer.reset();
     if (mode != CAMERA_BEHIND || !object) return;
@@ -70,6 +78,11 @@ void cam_TickChase() {
     for (Fixed* shake : {&cam_View.shake.x, &cam_View.shake.y, &cam_View.shake.z}) *shake -= *shake / 8;
     const DCB* target = cam_View.target;
     if (!target) return;
+    // Whoever comes back elsewhere is seen from behind at once: the view would swing round them.
+    if (WasPut(std::exchange(cam_View.targetPlace, target->pose.position), target->pose.position)) {
+        cam_View.chaseYaw = target->pose.yaw;
+        cam_View.chasePitch = target->pose.pitch;
+    }
     cam_View.previousYaw = cam_View.chaseYaw;
     cam_View.chaseYaw += (target->pose.yaw - cam_View.chaseYaw) / 6;
     cam_View.previousPitch = cam_View.chasePitch;
@@ -99,6 +112,16 @@ static FixedVec KeepOffWalls(FixedVec at) {
     return at;
 }
 
+// Driven close, the camera would stand in the load of a lorry: the closer it is, the more it looks over the roof.
+static Fixed RiseOverHull(const DCB* target, FixedVec eyes, Fixed distance) {
+    const VehicleDcb* vehicle = dcb_AsVehicle(VehicleOf(target));
+    if (!vehicle || !vehicle->model) return 0;
+    Fixed roof = sim_GetDrawPose(vehicle).position.z + veh_GetBox(vehicle).top;
+    Fixed over = roof + FIXED_ONE / 2 - eyes.z - CHASE_RISE;
+    Fixed closer = FIXED_ONE - math_Div(distance, WantedDistance(target));
+    return math_Mul(std::max(over, 0), std::clamp(closer, 0, FIXED_ONE));
+}
+
 // Behind and above, and closer when something stands in the way.
 static void Chase(const DCB* target, const FixedPose& pose) {
     FixedVec eyes = EyesOf(target, pose);
@@ -107,10 +130,12 @@ static void Chase(const DCB* target, const FixedPose& pose) {
     FixedVec reached = math_PointAhead(behind, -WantedDistance(target));
     geo_ClipSegmentToWorld(target, behind.position, &reached);
     Fixed clear = std::max(math_Length(reached - behind.position) - FIXED_ONE / 4, 0);
-    // In at once, out again gently.
-    cam_View.previousDistance = std::min(clear, cam_View.previousDistance);
-    cam_View.chaseDistance = std::min(clear, cam_View.chaseDistance);
+    // In fast enough for a vehicle that backs against a wall, but never from one frame to the next; out again gently.
+    static constexpr Fixed IN_STEP = 4 * FIXED_ONE / 5;
+    Fixed nearest = std::max(clear, cam_View.previousDistance - IN_STEP);
+    cam_View.chaseDistance = std::min(nearest, cam_View.chaseDistance);
     Fixed distance = Interpolate(cam_View.previousDistance, cam_View.chaseDistance);
+    behind.position.z += RiseOverHull(target, eyes, distance);
     cam_View.pose = {KeepOffWalls(math_PointAhead(behind, -distance)), pose.yaw, pitch, 0};
 }
 
@@ -163,12 +188,33 @@ static FixedVec FindPlaceToWatch(const DCB* target, FixedVec body, Angle heading
     return best;
 }
 
+// Over the feet, the middle of whoever falls: their chest comes to lie a metre from there.
+static FixedVec MiddleOf(const DCB* target, const FixedPose& pose) {
+    const PersonDcb* person = dcb_AsPerson(target);
+    if (!person || !person->model || PART_CHEST >= std::ssize(person->model->collision.objects)) return pose.position;
+    Mat4 posed[MODEL_SUB_OBJECTS];
+    person_PoseCollision(*person, person->model->collision, posed);
+    FixedVec away = person_GetPartCentre(*person, posed, PART_CHEST) - math_GetFixedTranslation(person->matrix);
+    return pose.position + FixedVec{away.x, away.y, 0};
+}
+
+// Who is shot falls towards the camera, and a blast may throw them at it: it steps back before them.
+static FixedVec GiveWay(const DCB* target, FixedVec body, FixedVec at) {
+    static constexpr Fixed NEAREST = 12 * FIXED_ONE / 5;
+    Fixed away = math_Length2D(at.x - body.x, at.y - body.y);
+    if (away >= NEAREST) return at;
+    FixedVec to = math_PointAhead({at, HeadingOf(at - body)}, NEAREST - away);
+    geo_ClipSegmentToWorld(target, at, &to);
+    return KeepOffWalls(to);
+}
+
 // Holds still and looks at the body, and past it at whoever fired.
 static void WatchBody(const DCB* target, const FixedPose& pose) {
-    FixedVec body = pose.position, at = cam_View.pose.position;
+    FixedVec feet = pose.position, body = MiddleOf(target, pose), at = cam_View.pose.position;
     const std::optional<FixedVec>& killer = cam_View.killer;
-    if (math_Length2D(body.x - at.x, body.y - at.y) < FIXED_ONE / 2)
-        at = FindPlaceToWatch(target, body, killer ? HeadingOf(*killer - body) : pose.yaw);
+    if (math_Length2D(feet.x - at.x, feet.y - at.y) < FIXED_ONE / 2)
+        at = FindPlaceToWatch(target, feet, killer ? HeadingOf(*killer - feet) : pose.yaw);
+    at = GiveWay(target, body, at);
     Angle pitch = PitchOf(body - at);
     if (killer) pitch += (PitchOf(*killer - at) - pitch) / 2;
     cam_View.pose = {at, HeadingOf(body - at), pitch, 0};

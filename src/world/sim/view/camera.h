@@ -22,6 +22,7 @@ inline constexpr Fixed EYES_OFF_WALLS = 0x4C00;   // 0.3 m: nearer, the near pla
 struct ViewCamera {
     FixedPose pose;
     DCB* target = nullptr;
+    FixedVec targetPlace;   // at the last tick
     int mode = CAMERA_EYES;
     bool free = false;   // a cinematic places it; the target is left alone
     FixedVec shake;      // decays by itself; explosions and engines add to it
