@@ -8,6 +8,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/seats/seats.h"
+#include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
 #include "worldrender/effects/shadows/casters.h"
 #include <algorithm>
@@ -144,6 +145,13 @@ TEST_F(Driving, SeatsAreChangedWhileItRolls) {
     EXPECT_EQ(jeep->driver, player);
 }
 
+TEST_F(Driving, OnASlopeANewSeatTiltsTheViewAtOnce) {
+    Board();
+    jeep->pose.roll = jeep->previous.roll = 20 * ANGLE_DEGREE;
+    ASSERT_TRUE(dcb_TakeSeat(player, jeep, 0));
+    EXPECT_NEAR(sim_GetDrawPose(player).roll / double{ANGLE_DEGREE}, 20, 1);
+}
+
 TEST_F(Driving, TheSameDriveEndsInTheSamePlace) {
     FixedPose ends[2];
     for (FixedPose& end : ends) {
@@ -171,6 +179,7 @@ TEST_F(Driving, ABurstJeepKillsWhoSitsInItAndComesBackWhole) {
     game.Play(70);   // it thinks once a second
     EXPECT_TRUE(jeep->flags & DCB_DEAD);
     EXPECT_NE(jeep->hidden_parts, 0u) << "its wheels fly off";
+    EXPECT_EQ(shadowTable.casters.back().object, jeep) << "without a shadow it would seem to hang in the air";
     EXPECT_TRUE(player->flags & DCB_DEAD);
     EXPECT_EQ(player->mounted_on, nullptr);
     int ticks = 0;

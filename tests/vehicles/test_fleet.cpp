@@ -10,6 +10,8 @@
 #include "world/env/environment.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/items/itemdef.h"
+#include "worldrender/particles/manager.h"
+#include "worldrender/particles/systems/system.h"
 #include <cmath>
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -321,4 +323,32 @@ TEST(Fleet, ARecordedDriveEndsInTheSamePlace) {
     rec_Close();
     game_Start = {};
     state_Run(nullptr);
+}
+
+TEST(Fleet, ABoatSinksSlowlyAndItsFireStaysBeforeTheWater) {
+    DrivenGame game;
+    ASSERT_TRUE(game.ok);
+    VehicleDcb* barge = game.Find(ITEM_BARGE);
+    barge->health = 0;
+    game.Play(62);
+    EXPECT_TRUE(barge->flags & DCB_WRECK);
+    EXPECT_GT(barge->velocity.z, -FIXED_ONE / 32);   // two metres a second
+    game.Play(62);
+    int burning = 0;
+    const _ParticleManager& particles = *ptl_GetManager();
+    for (const ParticleEffect* effect : particles.LiveEffects())
+        for (const auto& system : effect->systems) {
+            if (system->GetCounts().live == 0 || system->Bounds().high.y < particles.water_level + 1) continue;
+            ++burning;
+            EXPECT_FALSE(system->IsUnderWater());   // the water would be drawn over it
+        }
+    EXPECT_GT(burning, 0);
+}
+
+TEST(Fleet, ABoatAtRestHasNoFoam) {
+    DrivenGame game;
+    ASSERT_TRUE(game.ok);
+    const DCB* boat = game.Find(ITEM_BOAT);
+    game.Play(300);
+    for (const ParticleEffect* effect : ptl_GetManager()->LiveEffects()) EXPECT_NE(effect->owner, boat);
 }

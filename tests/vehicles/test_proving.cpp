@@ -4,6 +4,7 @@
 #include "input/input.h"
 #include "missions/load/create.h"
 #include "missions/load/records.h"
+#include "render/objects/light.h"
 #include "support/missions/driven.h"
 #include "support/sound.h"
 #include "vehicles/ai/record.h"
@@ -13,6 +14,7 @@
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/poses.h"
 #include "world/sim/near/proximity.h"
+#include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
 #include <cmath>
@@ -121,6 +123,27 @@ TEST_F(Proving, AHouseStopsTheJeepAndAFenceDoesNot) {
     ASSERT_TRUE(Take(ITEM_TANK, 112, -104, 0));
     Drive(400, [] {});
     EXPECT_GT(East(vehicle), 145) << "fences stand at 134";
+}
+
+TEST_F(Proving, ATankDoesNotStandInTheShadeOfItsTurret) {
+    vehicle = game.Find(ITEM_TANK);
+    game.Put(vehicle, 40, -84, 0);
+    EXPECT_EQ(render_GetSunVisibility(vehicle), 1);
+}
+
+TEST_F(Proving, FromBehindTheViewDoesNotJumpWhenAHouseComesBetween) {
+    ASSERT_TRUE(Take(ITEM_JEEP, 59.5f, -122, 90));
+    cam_SetTarget(game.player, CAMERA_CHASE);
+    game.Play(60);
+    float nearest = 100;
+    for (int i = 0; i < 180; ++i) {
+        FixedVec last = cam_View.pose.position;
+        game.player->pose.yaw += 2 * ANGLE_DEGREE;
+        game.Play(1);
+        EXPECT_LT(math_ToFloat(math_Length(cam_View.pose.position - last)), 2) << i;
+        nearest = std::min(nearest, math_ToFloat(math_Length(cam_View.pose.position - vehicle->pose.position)));
+    }
+    EXPECT_LT(nearest, 5) << "nothing came between";
 }
 
 // Puts something into the way, at its east and -104 north.

@@ -1,4 +1,5 @@
 #include "vehicles/ai/netstate.h"
+#include "game/ticks.h"
 #include "net/client/client.h"
 #include "net/codecs/compact.h"
 #include "net/codecs/replication.h"
@@ -77,6 +78,29 @@ void JumpTo(VehicleDcb* vehicle, const FixedPose& pose) {
     vehicle->flags |= DCB_MATRIX_SET;
 }
 
+// Reports come a few ticks sooner or later than the one before, so what drives seems to be ahead of its place, then
+// behind, and would be pushed on and held back with each. Along its way it takes only a share of that. And since the
+// host had it there a moment ago, it comes there in steps, and does not leap.
+FixedVec WithoutJitter(const VehicleDcb& vehicle, FixedVec place) {
+    static constexpr Fixed DRIVES = FIXED_ONE / TICKS_PER_SECOND, AT_ONCE = 15 * FIXED_ONE / 8, FAR = 6 * FIXED_ONE;
+    static constexpr int SHARE = 4, LATE = 30;   // ticks
+    const FixedVec& at = vehicle.pose.position;
+    FixedVec step = at - vehicle.previous.position, way = place - at;
+    bool drives = math_Length2D(step.x, step.y) >= DRIVES;
+    if (!drives && !(vehicle.flags & DCB_AIRBORNE)) return place;
+    if (math_Length(way) > FAR + math_Length(step) * LATE) return place;
+    Fixed wanted = vehicle.vehicle_ai->received_speed;
+    Angle yaw = vehicle.pose.yaw;
+    Fixed forward = math_Mul22(step.x, math_Cos(yaw)) + math_Mul22(step.y, math_Sin(yaw));
+    bool brakes = wanted < 0 ? forward > 0 : wanted < forward / 2;
+    if (drives && !brakes) {
+        FixedVec heading = math_Normalized({step.x, step.y, 0});
+        Fixed ahead = math_Dot(way, heading);
+        way = way + math_Scale(heading, ahead / SHARE - ahead);
+    }
+    return at + math_Shorten(way, AT_ONCE);
+}
+
 // False: the parent is not known here yet.
 bool FindPose(const VehicleState& state, DCB** parent, FixedPose* pose) {
     *parent = dcb_FromHandle(state.parent);
@@ -104,12 +128,12 @@ void Apply(const VehicleState& state, VehicleDcb* vehicle) {
     pose.pitch = state.IsWreck() ? Lengthen(state.pitch) : 0;
     pose.roll = state.IsWreck() ? Lengthen(state.roll) : 0;
     vehicle->parent = parent;
-    vehicle->net_target = pose.position;
-    vehicle->net_heading = pose.yaw;
-    vehicle->net_age = 0;
     record->received_heading = state.IsWreck() ? pose.yaw : Lengthen(state.goal_heading);
     record->received_speed = net_UnpackValue16(state.speed);
     record->received_side_speed = net_UnpackValue16(state.side_speed);
+    vehicle->net_target = state.IsWreck() || parent ? pose.position : WithoutJitter(*vehicle, pose.position);
+    vehicle->net_heading = pose.yaw;
+    vehicle->net_age = 0;
 
     int16_t health = state.IsWreck() ? int16_t{0} : static_cast<int16_t>(state.health);
     bool isDead = state.flags & DCB_DEAD, wasDead = vehicle->flags & DCB_DEAD;

@@ -32,8 +32,10 @@ constexpr Angle GUN_LOWEST = -25 * ANGLE_DEGREE;
 
 struct Flight : VehicleMove {
     Fixed ground;          // the height at which it stands
+    Fixed climbed;         // in the last tick
     Angle hull_turn = 0;   // of this tick, towards the target heading
-    explicit Flight(VehicleDcb* v) : VehicleMove(veh_StartMove(v, STYLE_AIRCRAFT)), ground(v->ground_below) {}
+    explicit Flight(VehicleDcb* v)
+        : VehicleMove(veh_StartMove(v, STYLE_AIRCRAFT)), ground(v->ground_below), climbed(v->velocity.z) {}
     Fixed Above() const { return vehicle->pose.position.z - ground; }
 };
 
@@ -408,6 +410,13 @@ void Ditch(VehicleDcb* v) {
     veh_LoseHealth(v, 100);
 }
 
+// Who rides along would feel a jerk: it rises and stops rising within half a second.
+void ClimbSmoothly(const Flight& m, Fixed climb) {
+    Fixed& speed = m.vehicle->velocity.z;
+    Fixed change = std::max(climb / (TICKS_PER_SECOND / 2), 1);
+    if (speed > 0 || m.climbed > 0) speed = std::clamp(speed, m.climbed - change, std::max(m.climbed, 0) + change);
+}
+
 void Fly(Flight* flight) {
     const Flight& m = *flight;
     static constexpr Fixed DRIFTS_ABOVE = 384;   // 1.3 km/h
@@ -422,6 +431,7 @@ void Fly(Flight* flight) {
             if (Size(*part) < DRIFTS_ABOVE) *part = 0;
     Fixed climb = std::max(m.item->climb_speed, 0);
     v->velocity.z = static_cast<Fixed>(std::clamp<int64_t>(v->velocity.z, int64_t{-2} * climb, climb));
+    if (m.driver && !(m.driver->flags & DCB_PLAYER)) ClimbSmoothly(m, climb);
     if (!(v->flags & FLYING)) {
         v->spin_rate.roll = Decay(v->spin_rate.roll, 8, 4);
         v->spin_rate.pitch = Decay(v->spin_rate.pitch, 8, 4);

@@ -51,6 +51,13 @@ static bool Take(PersonDcb* person, VehicleDcb* vehicle, int seat, int kind) {
     }
 }
 
+// Whoever looks along the hull tilts as it rolls, whoever looks aside as it pitches.
+static Angle TiltOfView(const PersonDcb& p) {
+    const FixedPose& hull = p.mounted_on->pose;
+    Angle apart = hull.yaw - p.pose.yaw;
+    return math_Mul22(hull.roll, math_Cos(apart)) + math_Mul22(hull.pitch, math_Sin(apart));
+}
+
 bool veh_AssignSeat(PersonDcb* person, VehicleDcb* vehicle, int seat, int kind) {
     ASSERT(seat > 0);
     if (!vehicle->item || !Take(person, vehicle, seat, kind)) return false;
@@ -60,6 +67,7 @@ bool veh_AssignSeat(PersonDcb* person, VehicleDcb* vehicle, int seat, int kind) 
     person->flags = (person->flags & ~(DCB_AIRBORNE | DCB_IN_WATER)) | DCB_MOUNTED;
     person->velocity = {};
     person->lean = 0;
+    if (veh_IsSeated(*person)) person->pose.roll = person->previous.roll = TiltOfView(*person);   // not a frame later
     return true;
 }
 
@@ -96,8 +104,7 @@ static void TurnView(PersonDcb* p) {
     const DCB* vehicle = p->mounted_on;
     bool steersByLooking = p->mount_kind != MOUNT_PASSENGER && !(p->control & CONTROL_FREE_LOOK);
     if (!steersByLooking) p->pose.yaw += vehicle->pose.yaw - vehicle->previous.yaw;
-    Angle apart = vehicle->pose.yaw - p->pose.yaw;
-    p->pose.roll = math_Mul22(vehicle->pose.roll, math_Cos(apart)) + math_Mul22(vehicle->pose.pitch, math_Sin(apart));
+    p->pose.roll = TiltOfView(*p);
 }
 
 void veh_TickSeated(PersonDcb* p) {

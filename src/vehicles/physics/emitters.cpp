@@ -8,6 +8,7 @@
 #include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
 #include "worldrender/particles/particles.h"
+#include "worldrender/particles/stock.h"
 #include <algorithm>
 #include <cstdlib>
 
@@ -84,6 +85,15 @@ void veh_UpdateEmitter(VehicleDcb* vehicle, EmitterSet set, int32_t strength) {
         request.emission_pick = request.age_pick = scale;
         effect = ptl_SpawnEffect(request);
     });
+}
+
+// A wake lasts until it is stopped, and would stay there for good.
+void veh_FoamUp(VehicleDcb* vehicle, FixedVec surface) {
+    constexpr int BURSTS = 6;
+    EffectHandle foam = ptl_SpawnEffect(
+        {.flags = SPAWN_MANUAL, .stock_number = ptl_Stock.sboatwake, .owner = vehicle, .position = surface});
+    for (int i = 0; i < BURSTS; ++i) ptl_EmitAt(foam, surface);
+    ptl_StopEffect(foam);
 }
 
 void veh_KillAttachedEffects(VehicleDcb* vehicle) {

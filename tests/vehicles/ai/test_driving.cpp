@@ -36,6 +36,20 @@ TEST(VehicleRoutes, TwoTrucksGoRoundWithoutTouchingAndStopWithoutADriver) {
     EXPECT_NE(second->drive_speed, 0);
 }
 
+TEST(VehicleRoutes, WhatIsParkedOnASlopeStandsOnItsWheels) {
+    PlayedGame game("island.bms", 0);
+    game.Play(2);
+    VehicleDcb* lorry = fleet_Add({.profile = "truck", .type = 1293, .x = 76, .y = 132});
+    ASSERT_TRUE(lorry);
+    game.Play(60);
+    FixedPose parked = lorry->pose;
+    ASSERT_TRUE(dcb_TakeSeat(fleet_AddSoldier(76, 132, 90, 2), lorry, SEAT_DRIVER));
+    game.Play(8);
+    constexpr Angle SPRINGS = 5 * ANGLE_DEGREE;   // give under the driver
+    EXPECT_LT(std::abs(lorry->pose.pitch - parked.pitch), SPRINGS);
+    EXPECT_LT(std::abs(lorry->pose.roll - parked.roll), SPRINGS);
+}
+
 // On level ground with nothing in the way, wherever the point lies.
 TEST(VehicleRoutes, ADriverReachesHisPointEvenBehindOrBesideHim) {
     PlayedGame game("island.bms", 0);

@@ -277,6 +277,23 @@ TEST(VehicleCombat, TheBarrelPointsWhereTheRoundFlies) {
     }
 }
 
+TEST(VehicleCombat, AHelicopterTakesOffWithoutAJerk) {
+    PlayedGame game("island.bms", 0);
+    game.Play(2);
+    VehicleDcb* helicopter = fleet_AddManned({.profile = "H_BHawkN", .type = 1300, .x = 70});
+    ASSERT_TRUE(helicopter);
+    fleet_Drive(helicopter, 100, {{90, 20}, {60, 20}}, 25, 25);
+    Fixed jerk = 0, climbed = 0;
+    for (int tick = 0; tick < 2500 && !IsHigh(helicopter); ++tick) {
+        game.Play(1);
+        Fixed climbs = helicopter->pose.position.z - helicopter->previous.position.z;
+        jerk = std::max(jerk, std::abs(climbs - climbed));
+        climbed = climbs;
+    }
+    EXPECT_TRUE(IsHigh(helicopter));
+    EXPECT_LT(math_ToFloat(jerk), 0.05f);
+}
+
 TEST(VehicleCombat, AHelicopterDropsFlaresBeforeAMissile) {
     PlayedGame game("island.bms", 0);
     game.Play(2);

@@ -172,7 +172,7 @@ void ai_ResetVehicle(VehicleDcb* vehicle) {
     vehicle->previous = vehicle->pose;
     dcb_BuildMatrix(&vehicle->matrix, vehicle);
     attach_CreateObjectLights(vehicle);
-    if (vehicle->shadow) vehicle->shadow = shadow_AddCaster(vehicle);   // a wreck has none
+    if (vehicle->shadow) vehicle->shadow = shadow_AddCaster(vehicle);   // where it stands now
     // Its guns went with it, and their group (wpn_ReleaseVehicleTurrets). Clients hear of the new ones: their free
     // places may be others.
     if (vehicle->group || !game_Role.host) return;

@@ -169,9 +169,11 @@ int Collide(VehicleDcb* v, ContactProbeSet* set, Fixed lift[SPHERES]) {
 
 void Splash(VehicleDcb* v, FixedVec lowest) {
     bool falls = v->flags & DCB_AIRBORNE;
-    FixedVec down{0, 0, -0x8000};
-    ptl_SpawnStockEffect(v, &down, {lowest.x, lowest.y, envState.waterLevel},
-                         falls ? ptl_Stock.SmlSplash : ptl_Stock.sboatwake);
+    FixedVec down{0, 0, -0x8000}, surface{lowest.x, lowest.y, envState.waterLevel};
+    if (falls)
+        ptl_SpawnStockEffect(v, &down, surface, ptl_Stock.SmlSplash);
+    else
+        veh_FoamUp(v, surface);
     if (game_Role.host) server_SendSoundEvent(falls ? snd_Named.bodywater1 : snd_Named.surface_wtr, v->pose.position);
     veh_UpdateEmitter(v, EMITTER_2, 0);
 }
@@ -291,7 +293,8 @@ void Stand(VehicleDcb* v, const Hull& hull, Fixed c[SPHERES]) {
 
 bool Rests(const VehicleDcb& v) {
     bool still = v.velocity.x == 0 && v.velocity.y == 0 && v.drive_speed == 0 && v.spin_rate == SpinRate{};
-    return still && !(v.flags & (DCB_AIRBORNE | DCB_MOVED)) && v.velocity.z >= -499 && v.velocity.z <= -1;
+    bool isNew = !v.physics_init && !v.driver;   // it begins level, on a slope too, and has to find the ground first
+    return still && !isNew && !(v.flags & (DCB_AIRBORNE | DCB_MOVED)) && v.velocity.z >= -499 && v.velocity.z <= -1;
 }
 
 }   // namespace
@@ -305,6 +308,7 @@ int veh_LegacyIntegrate(VehicleDcb* v, bool float_on_water) {
         return 0;
     }
     v->flags &= ~DCB_MOVED;
+    v->physics_init = true;
     Hull hull(*v);
     ContactProbeSet set;
     veh_SetSlopes(&set, *v->item);

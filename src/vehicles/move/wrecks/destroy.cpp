@@ -23,6 +23,7 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/unittypes.h"
 #include "world/sim/collide/parts.h"
+#include "worldrender/effects/shadows/shadows.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
 
@@ -82,6 +83,7 @@ void veh_ThrowDebris(DCB* object, MotionFunction wreckMotion, int argument) {
     if (!wreck) return;   // a house stays where it is
     wreck->move = wreckMotion ? wreckMotion : veh_GetRestMotion(wreck);
     wreck->wreck_started = true;
+    if (wreck->shadow) wreck->shadow = shadow_AddCaster(wreck);   // without one it would seem to hang over the ground
     if (wreck->item->kind == KIND_DECORATION)
         wreck->velocity.z -= 0x3F36;
     else if (Bursts(wreck))

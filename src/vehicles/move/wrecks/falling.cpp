@@ -47,6 +47,15 @@ static void StopAndForget(EffectHandle* effect) {
     *effect = {};
 }
 
+// It ends where it last was on its own side of the water: beyond the surface all of its fire and smoke would be drawn
+// behind it.
+static void MoveOrStop(EffectHandle* effect, FixedVec place, bool ends) {
+    if (ends)
+        StopAndForget(effect);
+    else
+        ptl_MoveEffect(*effect, &place);
+}
+
 static void MoveFire(VehicleDcb* v, EffectHandle* fire, FixedVec place) {
     static constexpr uint32_t CHANCE = 16;   // of 65536, at each tick
     const ItemEffect& effect = v->item->particlefire;
@@ -56,10 +65,10 @@ static void MoveFire(VehicleDcb* v, EffectHandle* fire, FixedVec place) {
         snd_Play3DDelayed(snd_Named.explo_ship_sm_second, v->pose.position, v);
     }
     if (ptl_IsEffectLive(*fire)) {
-        ptl_MoveEffect(*fire, &place);
+        MoveOrStop(fire, place, !dry);
         if (dry) return;
-        StopAndForget(fire);
-        ptl_SpawnStockEffect(v, /*direction=*/nullptr, place, ptl_Stock.Boat01Steam);
+        FixedVec surface{place.x, place.y, envState.waterLevel};
+        ptl_SpawnStockEffect(v, /*direction=*/nullptr, surface, ptl_Stock.Boat01Steam);
     } else if (dry && effect.number)
         *fire = ptl_SpawnStockEffect(v, /*direction=*/nullptr, place, effect.number);
 }
@@ -74,8 +83,7 @@ void veh_UpdateWreckEffects(DCB* wreck) {
     for (int i = 0; i < 4; ++i) {
         if (ptl_IsEffectLive(v->death_effects[i])) {
             veh_GetEffectPoint(v, model, death, i, &place);
-            ptl_MoveEffect(v->death_effects[i], &place);
-            if (v->died_in_water == IsAboveWater(place)) StopAndForget(&v->death_effects[i]);
+            MoveOrStop(&v->death_effects[i], place, v->died_in_water == IsAboveWater(place));
         }
         if (i < std::popcount(item.particlefire.mask)) {
             veh_GetEffectPoint(v, model, item.particlefire.mask, i, &place);
@@ -83,8 +91,7 @@ void veh_UpdateWreckEffects(DCB* wreck) {
         }
         if (ptl_IsEffectLive(v->other_effects[i])) {
             veh_GetEffectPoint(v, model, item.particleother.mask, i, &place);
-            ptl_MoveEffect(v->other_effects[i], &place);
-            if (!IsAboveWater(place)) StopAndForget(&v->other_effects[i]);
+            MoveOrStop(&v->other_effects[i], place, !IsAboveWater(place));
         }
     }
 }
@@ -167,7 +174,7 @@ void veh_WreckFall(DCB* wreck) {
 // --- On water
 
 void veh_WreckSink(DCB* wreck) {
-    static constexpr Fixed DEEP = 10 * FIXED_ONE, LOST = 25 * FIXED_ONE, SINK_STEP = 167;
+    static constexpr Fixed DEEP = 10 * FIXED_ONE, LOST = 25 * FIXED_ONE, SINK_STEP = 167, FASTEST = 1024;
     if (!wreck->model) return;
     wreck->previous = wreck->pose;
     FixedVec& place = wreck->pose.position;
@@ -188,7 +195,7 @@ void veh_WreckSink(DCB* wreck) {
         }
         veh_UpdateWreckEffects(wreck);
         if (speed.x == 0 && speed.y == 0) {
-            speed.z -= SINK_STEP;
+            speed.z = std::max(speed.z - SINK_STEP, -FASTEST);
             if (place.z < (depth > DEEP ? ground - LOST : ground)) finish();
         }
     }

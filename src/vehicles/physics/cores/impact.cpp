@@ -189,7 +189,10 @@ void core_MeetWater(CoreTick* tick, Fixed mean, int points, bool hasSpray) {
         const ContactProbe* lowest = std::min_element(
             first, first + points, [](const auto& a, const auto& b) { return a.centre.z < b.centre.z; });
         FixedVec at = {lowest->centre.x, lowest->centre.y, level};
-        ptl_SpawnStockEffect(vehicle, /*direction=*/nullptr, at, falls ? ptl_Stock.SmlSplash : ptl_Stock.sboatwake);
+        if (falls)
+            ptl_SpawnStockEffect(vehicle, /*direction=*/nullptr, at, ptl_Stock.SmlSplash);
+        else
+            veh_FoamUp(vehicle, at);
         server_SendSoundEvent(falls ? snd_Named.bodywater1 : snd_Named.surface_wtr, at);
     }
     if (is != was && hasSpray)
