@@ -190,9 +190,11 @@ static int MoreHeight(const std::string& text) {
     return hud_MeasureText(text, text_Fonts.title).x / FILLED * hud_LineHeight(text_Fonts.title);
 }
 
+static constexpr int FAILED_FLASH = 249, FLASH_IS_WHITE = FAILED_FLASH + 48;
+
 static void BuildFailedScreen(int t) {
     constexpr int LINE = 32;   // of the virtual screen, and the ticks between two
-    AddFlash(t + 249, Background("fq_Epil2.tga", "fq_Epil2D.tga"));
+    AddFlash(t + FAILED_FLASH, Background("fq_Epil2.tga", "fq_Epil2D.tga"));
     int start = t + 345;
     AddText(start, 120, text_GetGameString("Overlays", "STROVER_MISSION_FAILED"), /*fadeIn=*/100);
     float y = 230;
@@ -216,13 +218,15 @@ void cine_BuildFailedScreen() {
         break;
     case FAILED_BUILDS:
         if (!p.frame_drawn) break;
-        game_Flags |= GAME_PAUSE_STEP;
+        p.epilog_wait = p.tick + FLASH_IS_WHITE;
         BuildFailedScreen(p.tick);
         dlgmgr_ClearQueue();
         snd_StopAll();
         p.epilog_step = FAILED_SHOWS;
         break;
     default:
+        // Until the flash hides it the world goes on: who has died falls.
+        if (p.tick >= p.epilog_wait) game_Flags |= GAME_PAUSE_STEP;
         CountDown();
     }
 }
@@ -254,6 +258,7 @@ void cine_LoadingScreen() {
     System(new CineEventLetterbox(p.end_tick, BARS_TICKS, CINE_FADE_OUT, /*eventFlags=*/0));
 }
 
+// Over the views, or it would pale while one fades into the next.
 void cine_LocaleTeletype() {
-    System(new CineEventTeletype(93, 372, "LOCALE", 40, 600, /*fontSlot=*/0, /*eventFlags=*/0));
+    System(new CineEventTeletype(93, 372, "LOCALE", 40, 600, /*fontSlot=*/0, CINE_RENDER_LAST));
 }

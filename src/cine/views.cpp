@@ -71,11 +71,20 @@ void cine_DrawViews() {
     if (p.pip_coming) polytrn_RenderCinematicView(render_Camera);   // or its first whole frame would take long
 }
 
+// Its few pixels are stretched over the whole picture: four copies, each half a pixel beside the next, blur what would
+// else be a mosaic. Together they cover as much as one would.
 void cine_DrawSecondView(float alpha) {
     if (!pip.material) return;
+    constexpr int COPIES = 4;
+    constexpr float X = 0.5f / PIP_WIDTH, Y = 0.5f / PIP_HEIGHT;
+    const float share = alpha / COPIES;
+    const GhwRectF picture = Letterbox().picture;
     Ghw::SelectMaterial(pip.material, MODE_OVER_ALL | MODE_CLAMP0);
-    Ghw::SetColor(cine_Alpha(alpha) | 0x7F7F7F);
-    Ghw::DrawQuad({0, 0, 1, 1}, Letterbox().picture);
+    for (int i = 0; i < COPIES; ++i) {
+        float x = i & 1 ? X : -X, y = i & 2 ? Y : -Y, covered = static_cast<float>(COPIES - 1 - i) * share;
+        Ghw::SetColor(cine_Alpha(share / (1 - covered)) | 0x7F7F7F);
+        Ghw::DrawQuad({x, y, 1 + x, 1 + y}, picture);
+    }
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
 }
 

@@ -9,8 +9,11 @@
 #include "server/rules/gameover.h"
 #include "server/rules/missionscore.h"
 #include "support/game.h"
+#include "world/models/pose/person.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
+#include "world/sim/view/camera.h"
+#include "world/terrain/ground.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -48,6 +51,16 @@ TEST_P(Openings, LastAsLongWhenTheyAreSkipped) {
     game.Play(1);
     EXPECT_EQ(game_TickCount, watched + 1);
 }
+
+TEST_P(Openings, AreFilmedFromAboveTheGround) {
+    PlayedGame game(GetParam(), 0, 0, /*firstStart=*/false, {}, PlayedGame::WITH_OPENING);
+    for (; cine_IsPlaying() && game_TickCount < LONGEST; game.Play(1))
+        for (int camera : {cine_Player.primary, cine_Player.pip_active ? cine_Player.pip : 0}) {
+            if (!camera) continue;
+            FixedVec eye = cine_Player.cameras[camera].pose.position;
+            ASSERT_GT(eye.z - polytrn_GetGroundHeight(eye.x, eye.y), EYES_OFF_WALLS) << "tick " << cine_Player.tick;
+        }
+}
 INSTANTIATE_TEST_SUITE_P(Missions, Openings,
                          testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms", "tarn4.bms", "tarn5.bms", "tarn6.bms"));
 
@@ -79,6 +92,25 @@ TEST(EndScreens, NobodyOfTheWinningSideDiesBehindTheEpilog) {
     EXPECT_EQ(stats_TeamLosses(1), 0);
     for (const PersonDcb& person : dcb_People())
         EXPECT_EQ((person.flags & DCB_DEAD) != 0, person.item && person.team != 1) << person.name;
+}
+
+// The game is over within a second of a death, whichever moment of the fall that is.
+TEST(EndScreens, WhoHasDiedFallsBeforeTheFlashHidesThem) {
+    for (int died : {120, 135, 150, 165}) {
+        PlayedGame game("tarn1.bms", 0, 0);
+        game.Place(-70, -48, 35);
+        game.Play(died);
+        person_Hurt(game.player, 10000, 0);
+        game.Play(240);
+        EXPECT_EQ(cine_Player.epilog, EPILOG_FAILED);
+        constexpr int HEAD = 14;
+        Mat4 posed[MODEL_SUB_OBJECTS];
+        person_PoseCollision(*game.player, game.player->model->collision, posed);
+        FixedVec head = person_GetPartCentre(*game.player, posed, HEAD);
+        EXPECT_LT(head.z - polytrn_GetGroundHeight(head.x, head.y), FIXED_ONE / 2) << died;
+        game.Play(120);
+        EXPECT_TRUE(game_Flags & GAME_PAUSE_STEP);
+    }
 }
 
 TEST(EndScreens, ADigitLoadsASavedGame) {

@@ -44,3 +44,13 @@ TEST(Game, TheTriggerIsHeldAndLetGo) {
     EXPECT_EQ(player_Weapon()->name, "WPN_KNIFE");
     EXPECT_EQ(shots(), 0);
 }
+
+TEST(Game, BeginsAgainWithoutGettingUp) {
+    PlayedGame game("tarn1.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.Play(100);
+    Fixed eyes = player_Local->eye_offset.z;
+    game_ExitReason = EXIT_RESTART;
+    game.Play(2);
+    EXPECT_NEAR(player_Local->eye_offset.z, eyes, FIXED_ONE / 100);
+}

@@ -194,6 +194,7 @@ void _GameMenu::SetOverrideCursor(std::string_view image, uint32_t drawFlags) {
 void _GameMenu::Draw() {
     const GameMenuScreen* screen = active_;
     if (!screen) return;
+    for (const auto& top : screen->windows) top->ApplyRaise();   // a question may have come up since the last tick
     for (size_t i = 0; i < screen->windows.size(); ++i) screen->windows[i]->Draw();
 
     const int cursor = override_cursor_ ? override_cursor_ : mnu_Windows.cursor_image;

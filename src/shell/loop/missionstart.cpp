@@ -59,6 +59,7 @@
 #include "vehicles/ai/effects.h"
 #include "world/env/daytime.h"
 #include "world/objects/items/itemdef.h"
+#include "world/sim/soldier/person.h"
 #include "worldrender/effects/marks/marks.h"
 #include "worldrender/effects/rotorwash/rotorwash.h"
 #include "worldrender/effects/trails/trails.h"
@@ -166,11 +167,18 @@ static void LoadDefinitions(int restart) {
     rotorwash_Reset();
 }
 
+// Nobody gets up when a mission begins: their eyes are at once where the simulation would raise them to.
+static void RaiseEyes(PersonDcb* person) {
+    if (person->mounted_on) return;
+    person->eye_offset.z = person->previous_eyes.z = person_GetEyeHeight(person_GetStance(*person));
+}
+
 static bool ArmPeople() {
     wpn_ResolveMissionRefs();
     snd_PreloadWeaponSounds();
     wpn_ArmSoldiers();
     if (!player_initPlayer(false)) return false;
+    RaiseEyes(player_Local);
     inp_SetMode(MODE_TROOP);
     powerup_BindAll();
     return true;
