@@ -40,11 +40,15 @@ uint32_t render_PushObjectState(DCB* object) {
     return SUBMIT_INDOORS;
 }
 
+// A tank turns under its own turret, and would fall into its shade and out of it.
+static bool BelongTogether(const DCB* a, const DCB* b) { return a->parent == b || b->parent == a; }
+
 // Does anything that stands near the object lie between the two points?
 static bool IsBlocked(const DCB* object, FixedVec from, FixedVec to) {
     for (int i = 0; i < object->nearby_count; ++i) {
         DCB* other = object->nearby[i];
         if (!other->item || other->item->kind == KIND_PERSON || other->flags & DCB_HIDDEN) continue;
+        if (BelongTogether(object, other)) continue;
         Fixed r = std::max(other->bounds_radius, other->size);
         FixedVec p = other->pose.position;
         if (p.x + r < std::min(from.x, to.x) || p.x - r > std::max(from.x, to.x) || p.y + r < std::min(from.y, to.y) ||

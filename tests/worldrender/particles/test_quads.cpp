@@ -79,6 +79,20 @@ TEST_F(ParticleQuads, AQuadThatStandsInTheGroundComesForwardAndLooksTheSame) {
     polytrn.heights.clear();
 }
 
+TEST_F(ParticleQuads, AGreatGlowIsDarkWhereItEntersTheGround) {
+    polytrn.heights.assign(1, 0);
+    FixedVec place = test_Metres(0, 0, 0.25);
+    ptl_MoveEffect(Start(ONCE + "scale = 20;|graphic1 = a.tga, additive;"), &place);
+    test_TickParticles(1);
+    Draw();
+    ASSERT_EQ(pass.quads, 2);
+    EXPECT_NEAR(Corner(0, 0).y, 0, 0.01f);
+    EXPECT_EQ(Corner(0, 0).diffuse, 0xFF000000u);
+    EXPECT_EQ(Corner(0, 2).diffuse, Corner(1, 0).diffuse) << "its two parts meet";
+    EXPECT_NE(Corner(0, 2).diffuse, 0xFF000000u);
+    polytrn.heights.clear();
+}
+
 TEST_F(ParticleQuads, TheClassesTurnTheirQuads) {
     const std::pair<const char*, Vec3> cases[] = {
         {"orientation = 0, 0, 90;", {-1, 0, 0}},

@@ -1,6 +1,7 @@
 #include "worldrender/effects/shadows/casters.h"
 #include "game/role.h"
 #include "world/env/daytime.h"
+#include "world/env/environment.h"
 #include "world/models/pose/person.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -98,7 +99,15 @@ FixedVec shadow_GridCorner(FixedVec ground, int size) {
     return {snap(ground.x - half), snap(ground.y + half), 0};
 }
 
-// A lamp near by that outshines the sun there. What an object carries itself throws no shadow of it.
+// How bright the sun, or the moon, makes level ground: 0 to 1, as lamps are measured.
+static float SunStrength() {
+    uint32_t sun = envState.Sun.current;
+    auto part = [sun](int shift) { return static_cast<float>(sun >> shift & 255) / 255; };
+    return (0.3f * part(16) + 0.6f * part(8) + 0.1f * part(0)) * std::abs(shadowTable.light.y);
+}
+
+// A lamp near by that outshines the sun there: an explosion by day does not. What an object carries itself throws no
+// shadow of it.
 static void ChooseLight(ShadowCaster* c) {
     constexpr int MOST_LAMPS = 4;
     c->light = shadowTable.light;
@@ -107,7 +116,7 @@ static void ChooseLight(ShadowCaster* c) {
         c->light = {0, -1, 0};
         return;
     }
-    float best = c->object->light ? 0 : 0.1f;
+    float best = std::max(c->object->light ? 0 : 0.1f, SunStrength());
     Fixed r = c->object->size;
     FixedVec reach{r, r, r};
     for (LightHandle lamp : light_FindInBox(c->centre - reach, c->centre + reach, MOST_LAMPS)) {

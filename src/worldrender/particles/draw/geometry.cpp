@@ -1,8 +1,12 @@
 // A particle's quad. The three system classes differ only in how they turn it.
+#include "world/env/environment.h"
+#include "world/objects/dcb/pools.h"
+#include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
 #include "worldrender/particles/defs/definitions.h"
 #include "worldrender/particles/draw/order.h"
 #include "worldrender/particles/draw/quads.h"
+#include "worldrender/particles/manager.h"
 #include "worldrender/particles/systems/super.h"
 #include <cmath>
 
@@ -22,6 +26,13 @@ static uint32_t LightAsColor(const ParticleFrame& axes, float bumpScale) {
     return byte(light.x) << 16 | byte(light.y) << 8 | byte(light.z);
 }
 
+// What a quad would end at: the ground, or the water for an eye above it.
+static float SurfaceUnder(Vec3 at, Vec3 eye) {
+    float ground = math_ToFloat(polytrn_GetGroundHeight(math_ToFixed(at.z), math_ToFixed(-at.x)));
+    float water = math_ToFloat(envState.waterLevel);
+    return eye.y > water ? std::max(ground, water) : ground;
+}
+
 // A quad that stands in the ground would end in a straight line there. It looks the same from the eye when it is nearer
 // and smaller, so it comes forward until what can be seen of its lower edge is above the ground. Returns how far, as a
 // part of the way to the eye.
@@ -31,14 +42,34 @@ static float WayOutOfGround(Vec3 centre, float size, Vec3 eye) {
     constexpr float MOST = 0.6f, SIZES = 2;   // it must not come before everybody that stands there
     float low = centre.y - SEEN * size, distance = math_Length(eye - centre);
     if (polytrn.heights.empty() || distance > FARTHEST || eye.y <= low) return 0;
-    float ground = math_ToFloat(polytrn_GetGroundHeight(math_ToFixed(centre.z), math_ToFixed(-centre.x)));
+    float ground = SurfaceUnder(centre, eye);
     float most = std::min(MOST, SIZES * size / distance);
     return centre.y < ground - SEEN * size ? 0 : std::clamp((ground - low) / (eye.y - low), 0.0f, most);
+}
+
+// A great glow can't come forward so far, and unlike smoke it is bright to its rim: it fades towards the line where it
+// enters the ground. Returns where that is: -1 at its lower edge or below, 1 at the upper one.
+static float LineInGround(Vec3 centre, Vec3 right, Vec3 up, Vec3 eye) {
+    if (polytrn.heights.empty() || up.y <= 0) return -1;
+    float highest = -1;
+    for (float side : {-0.5f, 0.0f, 0.5f}) {
+        Vec3 at = centre + right * side;
+        highest = std::max(highest, (SurfaceUnder(at, eye) - at.y) / up.y);
+    }
+    return std::min(highest, 1.0f);
+}
+
+// Particles are where the last tick has left them, but what carries them is drawn on its way there: a flash would hang
+// beside the muzzle of a gun that flies along.
+static Vec3 WayToOwner(const ParticleEffect& effect) {
+    const DCB* owner = effect.owner;
+    return owner ? math_FixedToFloatVec(sim_GetDrawPose(owner).position - owner->pose.position) : Vec3{};
 }
 
 template <typename Orient>
 void _ParticleSystem::WriteQuads(QuadPass& pass, std::span<const ParticleKey> run, Orient orient) {
     constexpr uint32_t ALPHA = 0xFF000000;
+    Vec3 way = Has(PTL_POSITIONRELATIVE) && effect_ ? WayToOwner(*effect_) : Vec3{};
     for (ParticleKey key : run) {
         if (Has(PTL_ONEFRAME)) Kill(key.index);
         Particle& p = particles_[key.index];
@@ -53,19 +84,32 @@ void _ParticleSystem::WriteQuads(QuadPass& pass, std::span<const ParticleKey> ru
         bool bump = graphic.blend == PTL_BUMP || graphic.blend == PTL_BUMPADD;
         uint32_t diffuse = bump ? (now.color & ALPHA) | LightAsColor(axes, params_.bump_scale) : now.color;
 
-        Vec3 centre = p.position - pass.camera.z * params_.z_offset;
+        Vec3 centre = p.position + way - pass.camera.z * params_.z_offset;
         bool lies = Has(PTL_YAWANDPITCH);   // as rings on the water do, which stay there
         float nearer = lies ? 0 : WayOutOfGround(centre, now.size, pass.eye), half = now.size / 2 * (1 - nearer);
         centre = centre + (pass.eye - centre) * nearer;
         Vec3 right = axes.x * half, up = axes.y * half;
-        ParticleVertex* vertex = pass.AddQuad(t.page);
-        auto corner = [&](Vec3 at, float u, float v) {
-            *vertex++ = {at.x, at.y, at.z, diffuse, now.color | ALPHA, u, v};
+        // Its part between two heights, -1 to 1.
+        auto add = [&](float low, float high, uint32_t lowColour) {
+            ParticleVertex* vertex = pass.AddQuad(t.page);
+            auto corner = [&](float side, float height, uint32_t colour) {
+                Vec3 at = centre + right * side + up * height;
+                float u = side < 0 ? t.u0 + t.inset : t.u1 - t.inset;
+                float v = std::lerp(t.v0 + t.inset, t.v1 - t.inset, (height + 1) / 2);
+                *vertex++ = {at.x, at.y, at.z, colour, now.color | ALPHA, u, v};
+            };
+            corner(-1, low, lowColour), corner(1, low, lowColour);
+            corner(1, high, diffuse), corner(-1, high, diffuse);
         };
-        corner(centre - right - up, t.u0 + t.inset, t.v0 + t.inset);
-        corner(centre + right - up, t.u1 - t.inset, t.v0 + t.inset);
-        corner(centre + right + up, t.u1 - t.inset, t.v1 - t.inset);
-        corner(centre - right + up, t.u0 + t.inset, t.v1 - t.inset);
+        constexpr float GREAT = 4;   // metres
+        bool glows = graphic.blend == PTL_ADDITIVE && now.size > GREAT && !lies;
+        float line = glows ? LineInGround(centre, right, up, pass.eye) : -1;
+        if (line > -1) {
+            float whole = std::clamp(line + 0.2f, 0.0f, 1.0f);   // its middle keeps its light if it can
+            add(line, whole, ALPHA);
+            line = whole;
+        }
+        if (line < 1) add(line, 1, diffuse);
     }
 }
 
