@@ -170,6 +170,40 @@ TEST(Channels, ThePoolGivesUpItsSoftestSound) {
     EXPECT_EQ(recorder.Take(0.02).Peak(), 0);
 }
 
+TEST(Channels, AShotThatHasFadedMakesWayBeforeACryThatBegins) {
+    SoundRecorder recorder;
+    Pcm fading = Tone(500, 44100);
+    for (size_t i = 0; i < fading.size(); ++i) fading[i] = static_cast<int16_t>(fading[i] * std::exp(-i / 3000.0));
+    OwnedSample shot = SampleOf(fading), cry = SampleOf(Tone(1000, 44100)), hit = SampleOf(Tone(2000, 44100));
+    auto play = [](const OwnedSample& sample, int volume) {
+        return aud_PlaySound(sample.get(), 0, volume, 0, PITCH_UNCHANGED, nullptr);
+    };
+    for (int i = 0; i < 13; ++i) play(shot, 180);
+    recorder.Take(0.5);
+    AudioHandle begun = play(cry, 120);
+    recorder.Take(0.02);
+    for (int i = 0; i < 13; ++i) EXPECT_NE(play(hit, 80), 0u) << i;
+    EXPECT_TRUE(aud_IsHandleValid(begun));
+}
+
+TEST(Channels, WhatIsCutOffFadesWithoutAClick) {
+    SoundRecorder recorder;
+    OwnedSample tone = SampleOf(Tone(100, 44100));
+    AudioHandle handle = aud_PlaySound(tone.get(), 0, 255, 0, PITCH_UNCHANGED, nullptr);
+    Recording heard = recorder.Take(0.1025);   // to a crest
+    int steepest = 0, atEnd = 0;
+    auto steps = [](const Recording& part, int* most) {
+        for (size_t i = 1; i < part.Frames(); ++i)
+            *most = std::max(*most, static_cast<int>(std::abs(part.At(i, 0) - part.At(i - 1, 0))));
+    };
+    steps(heard.Part(0.03, 0.1), &steepest);
+    aud_StopHandle(handle);
+    Recording rest = recorder.Take(0.05);
+    steps(rest, &atEnd);
+    EXPECT_LT(atEnd, 2 * steepest);
+    EXPECT_EQ(rest.Part(0.03, 0.05).Peak(), 0);
+}
+
 static std::vector<int> ValuesOf(const AudioSample& sample, uint32_t count) {
     std::vector<int> values;
     for (uint32_t i = 0; i < count; ++i)

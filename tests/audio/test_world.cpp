@@ -18,6 +18,7 @@
 #include "missions/events/dialogue.h"
 #include "missions/save/save.h"
 #include "net/client/client.h"
+#include "server/rules/gameover.h"
 #include "shell/loop/gameloop.h"
 #include "support/party/party.h"
 #include "support/soundmeter.h"
@@ -489,6 +490,38 @@ TEST(Heard, EnginesHaveGearsAndRotorsCrossFade) {
     int32_t volume = 0;
     snd_Ramp(&volume, 26214, 0, 32750, 0, 65535);
     EXPECT_EQ(volume, 52456);
+}
+
+TEST(Heard, WhoGetsOutHearsNoPitchJumpAndTheEngineFades) {
+    Stage stage;
+    stage.Empty();
+    DCB* truck = stage.Vehicle("truck");
+    auto idle = [&](int) { snd_UpdateVehicleSounds(truck, 0, 18000, 0, 18000, true, 0); };
+    stage.Loops(30, idle);
+    int before = LoopVolume("LPTRUCK_IDLE");
+    snd_TickListener({SKY});
+    snd_TickListener({SKY});
+    snd_TickListener({SKY + FixedVec{3 * FIXED_ONE / 2, 0, 0}});   // to the ground beside it
+    EXPECT_EQ(snd_Listener.velocity, FixedVec{});
+    snd_UpdateVehicleSounds(truck, 0, 0, 0, 0, false, 0);
+    stage.Loops(2, [](int) {});
+    EXPECT_LT(LoopVolume("LPTRUCK_IDLE"), before * 3 / 4);
+    EXPECT_GT(LoopVolume("LPTRUCK_IDLE"), before / 4);
+    stage.Loops(20, [](int) {});
+    EXPECT_FALSE(test_IsSounding("LPTRUCK_IDLE"));
+}
+
+TEST(Heard, WhoHasLostHearsTheWorldUntilItIsHidden) {
+    Stage stage;
+    stage.recorder.Play(stage.game, 60);
+    SndTrigSet* cry = snd_FindVoiceLine(stage.game.player, VOICE_DEATH);
+    snd_Play3D(cry, stage.game.player->pose.position, stage.game.player);
+    server_GameOver(/*winner=*/2);
+    stage.recorder.Play(stage.game, 30);
+    EXPECT_TRUE(test_IsSounding(cry->name));
+    EXPECT_GT(LoopVolume("LPSURF"), 0);
+    stage.recorder.Play(stage.game, 400);
+    EXPECT_EQ(LoopVolume("LPSURF"), 0);
 }
 
 TEST(Heard, ASecondRadioVoicePlaysBesideTheFirst) {

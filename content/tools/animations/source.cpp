@@ -28,6 +28,7 @@
 //   move FORWARD LEFT                         the same speed without steps
 //
 // Walking feet raise the events 1 (right) and 2 (left) when they touch the ground.
+// Who moves on and on without steps swims: each stroke raises event 1.
 #include "../script.h"
 #include "body.h"
 #include "curve.h"
@@ -159,6 +160,7 @@ Bytes Bake(const Animation& a, const Body& body) {
                 if (phase * length < 1) events.push_back(static_cast<uint32_t>(side) + 1);
             }
         }
+        if (a.walk && !a.walk->steps && a.loop && f == a.frames / 4) events.push_back(1);
         Mat3 turns[BODY_PARTS];
         Vec3 hips;
         body.Pose(pose, turns, &hips);

@@ -15,9 +15,10 @@ Fixed snd_SpeedOfSound = SPEED_OF_SOUND;
 namespace {
 
 constexpr Fixed FARTHEST = 32767 * FIXED_ONE;
-constexpr Fixed JUMP_SPEED = 100 * FIXED_ONE / TICKS_PER_SECOND;   // a tick: a camera that is faster was put elsewhere
+// A tick. A camera that is faster, or as fast all at once, was put elsewhere.
+constexpr Fixed JUMP_SPEED = 100 * FIXED_ONE / TICKS_PER_SECOND, JUMP_START = 10 * FIXED_ONE / TICKS_PER_SECOND;
 
-FixedVec placeAtLastTick;
+FixedVec placeAtLastTick, stepAtLastTick;
 
 // In floating point, where the difference of any two places fits.
 struct Offset {
@@ -38,8 +39,11 @@ void snd_SetListener(const FixedPose& camera) {
 }
 
 void snd_TickListener(const FixedPose& camera) {
-    bool moved = Offset(placeAtLastTick, camera.position).FitsCube(JUMP_SPEED);
-    snd_Listener.velocity = moved ? camera.position - placeAtLastTick : FixedVec{};
+    FixedVec step = camera.position - placeAtLastTick;
+    bool moved = Offset(placeAtLastTick, camera.position).FitsCube(JUMP_SPEED) &&
+                 Offset(stepAtLastTick, step).FitsCube(JUMP_START);
+    snd_Listener.velocity = moved ? step : FixedVec{};
+    stepAtLastTick = step;
     placeAtLastTick = camera.position;
     snd_SetListener(camera);
 }

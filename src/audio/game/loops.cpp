@@ -6,12 +6,14 @@
 #include "platform/system/timer.h"
 #include "world/objects/dcb/pools.h"
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 namespace {
 
 constexpr int LOOP_CHANNELS = CHANNEL_FIRST_POOL - CHANNEL_FIRST_LOOP;
 constexpr int CANDIDATES_MOST = 64;
+constexpr float LEFT_AFTER_TICK = 0.7f;   // of a change of the volume: it takes a tenth of a second
 
 struct LoopId {
     const DCB* owner = nullptr;
@@ -34,6 +36,9 @@ struct LoopSoundSlot {
 struct LoopChannel {
     AudioHandle handle = 0;   // 0: free
     LoopId id;
+    int direction = 0;
+    float volume = 0;   // on its way to the play's, or to 0 when its loop has ended
+    uint32_t pitch = 0;
 };
 
 struct Loops {
@@ -149,23 +154,47 @@ LoopPlay PlayOf(const Candidate& c) {
     return play;
 }
 
-void HandOutChannels(std::span<LoopPlay> plays) {
+// `left` is the share of the way to its new volume that a loop still has to go. False: it has faded away.
+bool MoveChannel(LoopChannel* channel, const LoopPlay* play, float left) {
+    float goal = play ? static_cast<float>(play->volume) : 0;
+    if (play) {
+        channel->direction = play->direction;
+        channel->pitch = play->pitch;
+    }
+    channel->volume = goal + (channel->volume - goal) * left;
+    return (play || channel->volume >= 1) &&
+           aud_SetHandleParams(channel->handle, channel->direction, static_cast<int>(std::lround(channel->volume)), 0,
+                               channel->pitch);
+}
+
+// A loop that has ended fades on its channel, unless a new one needs it.
+LoopChannel* FindFreeChannel(std::span<const LoopPlay> plays) {
+    auto free = std::ranges::find(loops.channels, 0u, &LoopChannel::handle);
+    if (free == std::end(loops.channels))
+        free = std::ranges::find_if(loops.channels, [plays](const LoopChannel& channel) {
+            return std::ranges::find(plays, channel.id, &LoopPlay::id) == plays.end();
+        });
+    return free == std::end(loops.channels) ? nullptr : free;
+}
+
+void HandOutChannels(std::span<LoopPlay> plays, int32_t ticks) {
+    const float left = std::pow(LEFT_AFTER_TICK, static_cast<float>(ticks));
     for (LoopChannel& channel : loops.channels) {
         if (!channel.handle) continue;
         auto play = std::ranges::find(plays, channel.id, &LoopPlay::id);
-        if (play != plays.end()) {
-            play->on_channel = true;
-            if (aud_SetHandleParams(channel.handle, play->direction, play->volume, 0, play->pitch)) continue;
-        }
+        if (play != plays.end()) play->on_channel = true;
+        if (MoveChannel(&channel, play == plays.end() ? nullptr : &*play, left)) continue;
         aud_StopHandle(channel.handle);
         channel = {};
     }
     for (const LoopPlay& play : plays) {
-        auto free = std::ranges::find(loops.channels, 0u, &LoopChannel::handle);
-        if (play.on_channel || free == std::end(loops.channels)) continue;
+        LoopChannel* free = play.on_channel ? nullptr : FindFreeChannel(plays);
+        if (!free) continue;
         int number = CHANNEL_FIRST_LOOP + static_cast<int>(free - loops.channels);
-        *free = {aud_PlayOnChannelNow(number, play.sample, play.direction, play.volume, 0, play.pitch, /*key=*/nullptr),
-                 play.id};
+        float volume = static_cast<float>(play.volume) * (1 - left);
+        AudioHandle handle = aud_PlayOnChannelNow(
+            number, play.sample, play.direction, static_cast<int>(std::lround(volume)), 0, play.pitch, /*key=*/nullptr);
+        *free = {handle, play.id, play.direction, volume, play.pitch};
     }
 }
 
@@ -176,8 +205,8 @@ void AimAtOwners() {
         AudioChannelRequest request = aud_GetLiveRequest(channel);
         if (!request.key || !dcb_IsObject(request.key)) continue;
         const DCB* owner = static_cast<const DCB*>(request.key);
-        if (owner == player_Local || !owner->item_index || snd_IsAtListener(owner->pose.position)) continue;
-        request.direction = static_cast<uint8_t>(snd_DirectionTo(owner->pose.position));
+        if (!owner->item_index || snd_IsAtListener(owner->pose.position)) continue;
+        request.direction = static_cast<uint8_t>(snd_DirectionOf(owner->pose.position, owner));
         aud_UpdateChannel(channel, request);
     }
 }
@@ -250,6 +279,6 @@ void snd_UpdateLoops(int32_t tick) {
 
     LoopPlay plays[LOOP_CHANNELS];
     std::ranges::transform(loudest, plays, PlayOf);
-    HandOutChannels(std::span(plays, loudest.size()));
+    HandOutChannels(std::span(plays, loudest.size()), ticks);
     AimAtOwners();
 }

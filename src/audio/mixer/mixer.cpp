@@ -132,8 +132,19 @@ void ReadTaps(const AudioSample& sample, int32_t position, int32_t step, int cou
         fourTaps([end](int32_t at) { return at >> POSITION_BITS < GUARD_FRAMES ? end[at >> POSITION_BITS] : 0; });
 }
 
+using TapReader = void (*)(const AudioSample&, int32_t position, int32_t step, int count, int16_t* out);
+TapReader ReaderOf(const AudioSample& sample) {
+    return sample.bytes_per_sample == 2 ? ReadTaps<int16_t> : ReadTaps<int8_t>;
+}
+
+void MixCutSound(CutSound* cut, int frames, Batch* batch) {
+    for (int i = 0; i < frames && cut->next < CutSound::FRAMES; ++i)
+        batch->speakers[i] = batch->speakers[i] + cut->gains * lanes_All(cut->values[cut->next++]);
+}
+
 void MixChannel(int channel, int frames, Batch* batch) {
     Channel& c = aud_ChannelAt(channel);
+    MixCutSound(&c.cut, frames, batch);
     for (int done = 0; done < frames && !c.IsIdle();) {
         int count = std::min((-1 - c.position) / c.step, frames - done);
         if (count == 0) {
@@ -143,8 +154,7 @@ void MixChannel(int channel, int frames, Batch* batch) {
         int16_t own[BATCH];
         int16_t* values = channel == CHANNEL_RADIO ? batch->voice + done : own;
         const AudioSample& sample = *c.live.request.sample;
-        auto read = sample.bytes_per_sample == 2 ? ReadTaps<int16_t> : ReadTaps<int8_t>;
-        read(sample, c.position + c.step, c.step, count, values);
+        ReaderOf(sample)(sample, c.position + c.step, c.step, count, values);
         c.position += count * c.step;
 
         const Lanes gains = Hushed(channel, c), sends = c.sends;
@@ -248,6 +258,30 @@ void mix_NextQueued(int channel) {
     mix_BindChannelSample(channel);
 }
 
+void mix_FadeCutSound(int channel) {
+    Channel& c = aud_ChannelAt(channel);
+    int count = std::min((-1 - c.position) / c.step, CutSound::FRAMES);
+    if (c.IsSilent() || count == 0) return;   // or it has not been heard yet
+    const AudioSample& sample = *c.live.request.sample;
+    c.cut = {.gains = Hushed(channel, c), .next = 0};
+    ReaderOf(sample)(sample, c.position + c.step, c.step, count, c.cut.values);
+    for (int i = 0; i < count; ++i)
+        c.cut.values[i] = static_cast<int16_t>(c.cut.values[i] * (CutSound::FRAMES - i) / CutSound::FRAMES);
+}
+
+int mix_GetPeakAhead(int channel) {
+    constexpr int APART = 32;   // frames: it need not be exact
+    const Channel& c = aud_ChannelAt(channel);
+    const AudioSample& sample = *c.live.request.sample;
+    int end = static_cast<int>(sample.frames), at = std::max(end + (c.position >> POSITION_BITS), 0), peak = 0;
+    if (c.position == -1) at = 0;   // it begins with the next frame
+    for (; at < end; at += APART)
+        peak =
+            std::max(peak, std::abs(sample.bytes_per_sample == 2 ? reinterpret_cast<const int16_t*>(sample.Data())[at]
+                                                                 : static_cast<int8_t>(sample.Data()[at]) * 256));
+    return peak;
+}
+
 void mix_Init(int rate) {
     AudioLock lock;
     Lanes speakerPeak = mixer.speakers.peak, sendPeak = mixer.sends.peak;
@@ -259,7 +293,10 @@ void mix_Init(int rate) {
     voiceLevel = smoothVoiceLevel = 0;
 
     aud_StopAll();
-    for (int channel = AUDIO_CHANNELS - 1; channel >= 0; --channel) mix_NextQueued(channel);
+    for (int channel = AUDIO_CHANNELS - 1; channel >= 0; --channel) {
+        mix_NextQueued(channel);
+        aud_ChannelAt(channel).cut = {};
+    }
 }
 
 void mix_SetListener(AudioKey listener) {

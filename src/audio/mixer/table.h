@@ -10,6 +10,14 @@ struct ChannelPlay {
     uint32_t generation = 0;   // of its handle
 };
 
+// The next frames of a sound that was cut off. They fade: otherwise one would hear a click.
+struct CutSound {
+    static constexpr int FRAMES = 256;
+    int16_t values[FRAMES] = {};
+    Lanes gains;
+    int next = FRAMES;   // FRAMES: it has faded
+};
+
 struct Channel {
     ChannelPlay live, fallback;
     ChannelPlay queue[CHANNEL_QUEUE_SLOTS];
@@ -19,6 +27,7 @@ struct Channel {
     int32_t position = -1;   // in 1/512 frames, counted back from the end of the sample; -1 ends it at once
     int32_t step = 1;        // for each frame of output
     Lanes gains, sends;
+    CutSound cut;
 
     bool IsSilent() const { return live.request.sample == aud_SilentSample; }
     bool IsIdle() const { return IsSilent() && read == write; }
@@ -28,3 +37,5 @@ Channel& aud_ChannelAt(int channel);
 void mix_UpdateChannelGains(int channel);   // gains and step from the live request; the position stays
 void mix_BindChannelSample(int channel);    // the same, and back to the sample's start
 void mix_NextQueued(int channel);           // the live sample has ended
+void mix_FadeCutSound(int channel);         // something else is about to take the place of the live sample
+int mix_GetPeakAhead(int channel);          // of what is left of the live sample, 0 to 32768, before the gains

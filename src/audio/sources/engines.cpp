@@ -72,8 +72,10 @@ int64_t DrivePitch(const SoundProfile* profile, int slot, int64_t speed, int64_t
 void snd_UpdateVehicleSounds(DCB* vehicle, Fixed speed, Fixed topSpeed, Fixed pitchOffset, Fixed fadeSpeed, bool idle,
                              Fixed trackSpeed) {
     bool off = !speed && !topSpeed && !pitchOffset && !fadeSpeed;
-    if (off || !vehicle->item || (vehicle->flags & DCB_DEAD) || IsDriverUnderWater(vehicle))
+    if (off || !vehicle->item || (vehicle->flags & DCB_DEAD) || IsDriverUnderWater(vehicle)) {
+        snd_StopObjectLoop(vehicle, KEY_IDLE);
         return StopDriving(vehicle);
+    }
     Engine engine{vehicle, math_PointAhead(vehicle->pose, vehicle->size / 2), Velocity(*vehicle), GROUND_HOLD_TICKS};
 
     int64_t now = speed ? std::abs(int64_t{speed}) : math_Length(engine.velocity);

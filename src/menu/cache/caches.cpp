@@ -78,8 +78,7 @@ void SndCache_Play(std::string_view sound, int volume, int handle) {
 }
 
 void SndCache_Flush() {
-    for (SoundBank& entry : caches.banks)
-        if (entry.bank.loaded) sndtrig_CloseBank(&entry.bank);
+    for (SoundBank& entry : caches.banks) sndtrig_FreeIdleEntrySamples(&entry.bank);   // a last click rings on
 }
 
 // ---- All four ----
@@ -98,7 +97,7 @@ void mnu_FlushCaches() {
 void mnu_DestroyCaches() {
     ImageCache_Destroy();
     FontCache_Destroy();
-    SndCache_Flush();
+    for (SoundBank& entry : caches.banks) sndtrig_CloseBank(&entry.bank);
     for (const StringTable& table : caches.tables) txt_FreeResource(table.texts);
     caches = {};
 }
