@@ -18,6 +18,17 @@ struct Picture {
     std::vector<uint32_t> pixels;   // 0xAARRGGBB, top row first
 };
 
+// Pictures side by side, row after row: what happens, frame by frame. Of a larger picture it takes the middle.
+class Strip {
+public:
+    Strip(int columns, int rows, int width, int height);   // of one picture
+    void Add(const Picture& one);
+    Picture picture;
+
+private:
+    int columns_, width_, height_, next_ = 0;
+};
+
 // The mean difference of their colours' values; 255 for pictures of two sizes.
 double MeanDifference(const Picture& a, const Picture& b);
 

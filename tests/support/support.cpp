@@ -48,6 +48,20 @@ void test_DamagedCopies(const Bytes& good, int cuts, int changes, const std::fun
     }
 }
 
+Strip::Strip(int columns, int rows, int width, int height)
+    : picture(columns * width, rows * height), columns_(columns), width_(width), height_(height) {}
+
+void Strip::Add(const Picture& one) {
+    int left = next_ % columns_ * width_, top = next_ / columns_ * height_;
+    ++next_;
+    if (top + height_ > picture.height) return;
+    int width = std::min(width_, one.width), right = (one.width - width) / 2;
+    int height = std::min(height_, one.height), down = (one.height - height) / 2;
+    for (int y = 0; y < height; ++y)
+        std::copy_n(one.pixels.begin() + (down + y) * one.width + right, width,
+                    picture.pixels.begin() + (top + y) * picture.width + left);
+}
+
 double MeanDifference(const Picture& a, const Picture& b) {
     if (a.pixels.size() != b.pixels.size()) return 255;
     int64_t sum = 0;
