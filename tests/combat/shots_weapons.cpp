@@ -4,48 +4,40 @@
 #include "support/game.h"
 #include <algorithm>
 
-// Pictures side by side, each a moment of what the player does.
-class Strip {
+// Each picture is a moment of what the player does.
+class Acts {
 public:
-    Strip(int columns, int rows)
-        : across_(columns), sheet_(columns * WIDTH, rows * HEIGHT), game_("island.bms", WIDTH, HEIGHT) {
+    Acts(int columns, int rows) : strip_(columns, rows, WIDTH, HEIGHT), game_("island.bms", WIDTH, HEIGHT) {
         if (!game_.ok) return;
         game_.Place(-75, -60, 40, -4);
         game_.Play(30);
     }
-    Strip& Press(int command) {
+    Acts& Press(int command) {
         if (game_.ok) game_.Press(command);
         return *this;
     }
-    Strip& WalkToAWall() {
+    Acts& WalkToAWall() {
         if (!game_.ok) return *this;
         game_.PlaceAt(200, 2.2f, -9, 90);
         game_.Play(150, {ACTION_FORWARD});
         return *this;
     }
-    Strip& After(int ticks) {
+    Acts& After(int ticks) {
         if (!game_.ok) return *this;
         game_.Play(ticks);
-        Picture picture = game_.Draw();
-        int x0 = next_ % across_ * WIDTH, y0 = next_ / across_ * HEIGHT;
-        ++next_;
-        for (int y = 0; y < HEIGHT; ++y)
-            std::copy_n(&picture.pixels[static_cast<size_t>(y) * WIDTH], WIDTH,
-                        &sheet_.pixels[static_cast<size_t>(y0 + y) * static_cast<size_t>(sheet_.width) +
-                                       static_cast<size_t>(x0)]);
+        strip_.Add(game_.Draw());
         return *this;
     }
-    Picture Take() { return sheet_; }
+    Picture Take() { return strip_.picture; }
 
 private:
     static constexpr int WIDTH = 560, HEIGHT = 420;
-    int across_, next_ = 0;
-    Picture sheet_;
+    Strip strip_;
     PlayedGame game_;
 };
 
 SHOT(weapons_hands) {
-    Strip s(3, 2);
+    Acts s(3, 2);
     s.After(0).Press(ACTION_WEAPONS + 2).After(80).Press(ACTION_WEAPONS + 1).After(80);
     s.Press(ACTION_WEAPONS + 2).After(80).Press(ACTION_TOGGLE_SCOPE).After(20).Press(ACTION_WEAPONS + 3).After(80);
     return s.Take();
@@ -53,7 +45,7 @@ SHOT(weapons_hands) {
 
 // Up to the eye and down again; the binoculars; and a wall, which must not cut through the gun.
 SHOT(weapons_views) {
-    Strip s(4, 2);
+    Acts s(4, 2);
     s.Press(ACTION_TOGGLE_SCOPE)
         .After(7)
         .After(20)
@@ -68,7 +60,7 @@ SHOT(weapons_views) {
 
 // Pictures that a weapon lays over its scope: one that stays, one that slides with the zeroing, one that is scaled.
 SHOT(weapons_sights) {
-    Strip s(2, 1);
+    Acts s(2, 1);
     WeaponDef& w = *player_Weapon();
     w.sights_count = 3;
     w.sights[0] = {.image = {.file = "BinoCH.tga"}, .material_mode = 0x631, .x = 312, .y = 184, .w = 400, .h = 400};
@@ -97,7 +89,7 @@ SHOT(weapons_sights) {
 }
 
 SHOT(weapons_reload) {
-    Strip s(4, 4);
+    Acts s(4, 4);
     player_Slot()->loaded = 3;
     s.Press(ACTION_RELOAD).After(10);
     for (int i = 0; i < 7; ++i) s.After(18);

@@ -81,9 +81,9 @@ SHOT(game_mirror) {
 }
 
 // Someone seen from the side, a picture every few ticks: feet that slide and bodies that jump would show here.
-struct Strip {
+struct SideView {
     static constexpr int COLUMNS = 6, ROWS = 2, WIDTH = 300, HEIGHT = 260;
-    Picture sheet{COLUMNS * WIDTH, ROWS* HEIGHT};
+    Strip strip{COLUMNS, ROWS, WIDTH, HEIGHT};
     PlayedGame game{"island.bms", WIDTH, HEIGHT};
     const PersonDcb* watched = game.player;
     FixedVec start;
@@ -94,20 +94,16 @@ struct Strip {
         if (i % COLUMNS == 0) start = watched->pose.position;
         cam_View.free = true;
         cam_View.pose = {{start.x + (5 << 16), start.y + (3 << 15), start.z + (5 << 14)}, INT32_MIN, 0, 0};
-        Picture picture = game.Draw();
-        for (int y = 0; y < HEIGHT && y < picture.height; ++y)
-            for (int x = 0; x < WIDTH && x < picture.width; ++x)
-                sheet.pixels[static_cast<size_t>((i / COLUMNS * HEIGHT + y) * sheet.width + i % COLUMNS * WIDTH + x)] =
-                    picture.pixels[static_cast<size_t>(y * picture.width + x)];
+        strip.Add(game.Draw());
     }
 };
 static Picture Move(std::initializer_list<int> keys, float heading = 90) {
-    Strip strip;
-    if (!strip.game.ok) return strip.sheet;
-    strip.game.Place(-60, -70, heading);
-    strip.game.Play(60, keys);
-    for (int i = 0; i < Strip::COLUMNS * Strip::ROWS; ++i) strip.Add(i, 6, keys);
-    return strip.sheet;
+    SideView view;
+    if (!view.game.ok) return view.strip.picture;
+    view.game.Place(-60, -70, heading);
+    view.game.Play(60, keys);
+    for (int i = 0; i < SideView::COLUMNS * SideView::ROWS; ++i) view.Add(i, 6, keys);
+    return view.strip.picture;
 }
 SHOT(game_strip_run) { return Move({ACTION_FORWARD}); }
 SHOT(game_strip_back) { return Move({ACTION_BACK}); }
@@ -115,45 +111,45 @@ SHOT(game_strip_side) { return Move({ACTION_STRAFE_LEFT}, 0); }
 
 // A guard who is shot from the front on flat ground, then one from behind on a slope.
 SHOT(game_strip_death) {
-    Strip strip;
-    if (!strip.game.ok) return strip.sheet;
-    strip.game.SetHour(9.5f);
-    strip.game.Place(-90, -70, 0);
+    SideView view;
+    if (!view.game.ok) return view.strip.picture;
+    view.game.SetHour(9.5f);
+    view.game.Place(-90, -70, 0);
     PersonDcb* guard = nullptr;
-    for (int i = 0; i < Strip::COLUMNS * Strip::ROWS; ++i) {
-        if (i % Strip::COLUMNS == 0) {
+    for (int i = 0; i < SideView::COLUMNS * SideView::ROWS; ++i) {
+        if (i % SideView::COLUMNS == 0) {
             for (PersonDcb& person : dcb_People())
-                if (person.item && &person != strip.game.player && !(person.flags & DCB_DEAD)) guard = &person;
+                if (person.item && &person != view.game.player && !(person.flags & DCB_DEAD)) guard = &person;
             if (!guard) break;
             FixedVec at{math_ToFixed(i ? -10 : -60), math_ToFixed(i ? -130 : -70), 0};
             at.z = polytrn_GetGroundHeight(at.x, at.y);
             guard->pose = guard->previous = {at, ANGLE_QUARTER, 0, 0};
             guard->body_yaw = ANGLE_QUARTER;
-            strip.watched = guard;
+            view.watched = guard;
             person_Hurt(guard, INT16_MAX, ANIM_DEATH_BULLET + (i ? 0 : 2));
         }
-        strip.Add(i, i % Strip::COLUMNS == Strip::COLUMNS - 1 ? 60 : 12);
+        view.Add(i, i % SideView::COLUMNS == SideView::COLUMNS - 1 ? 60 : 12);
     }
-    return strip.sheet;
+    return view.strip.picture;
 }
 
 // The player, who was crouched, then one who lay: neither may rise first.
 SHOT(game_strip_death_low) {
-    Strip strip;
-    if (!strip.game.ok) return strip.sheet;
-    for (int i = 0; i < Strip::COLUMNS * Strip::ROWS; ++i) {
-        bool first = i % Strip::COLUMNS == 0;
+    SideView view;
+    if (!view.game.ok) return view.strip.picture;
+    for (int i = 0; i < SideView::COLUMNS * SideView::ROWS; ++i) {
+        bool first = i % SideView::COLUMNS == 0;
         if (first) {
-            strip.game.Restart();
-            strip.watched = strip.game.player;
-            strip.game.Place(-60, -70, 90);
-            strip.game.Press(i ? ACTION_PRONE : ACTION_CROUCH);
-            strip.game.Play(80);
+            view.game.Restart();
+            view.watched = view.game.player;
+            view.game.Place(-60, -70, 90);
+            view.game.Press(i ? ACTION_PRONE : ACTION_CROUCH);
+            view.game.Play(80);
         }
-        strip.Add(i, 5);
-        if (first) person_Hurt(strip.game.player, INT16_MAX, ANIM_DEATH_BULLET + 2);
+        view.Add(i, 5);
+        if (first) person_Hurt(view.game.player, INT16_MAX, ANIM_DEATH_BULLET + 2);
     }
-    return strip.sheet;
+    return view.strip.picture;
 }
 
 // What can be hit, in the colours of its surfaces.

@@ -18,6 +18,8 @@ struct Picture {
     std::vector<uint32_t> pixels;   // 0xAARRGGBB, top row first
 };
 
+void sheet_Put(Picture* sheet, const Picture& cell, int left, int top);
+
 // Pictures side by side, row after row: what happens, frame by frame. Of a larger picture it takes the middle.
 class Strip {
 public:

@@ -48,18 +48,24 @@ void test_DamagedCopies(const Bytes& good, int cuts, int changes, const std::fun
     }
 }
 
+void sheet_Put(Picture* sheet, const Picture& cell, int left, int top) {
+    for (int y = 0; y < cell.height; ++y)
+        std::copy_n(cell.pixels.begin() + y * cell.width, cell.width,
+                    sheet->pixels.begin() + (top + y) * sheet->width + left);
+}
+
 Strip::Strip(int columns, int rows, int width, int height)
     : picture(columns * width, rows * height), columns_(columns), width_(width), height_(height) {}
 
 void Strip::Add(const Picture& one) {
-    int left = next_ % columns_ * width_, top = next_ / columns_ * height_;
+    Picture cell(width_, height_);
+    int right = std::max(one.width - width_, 0) / 2, down = std::max(one.height - height_, 0) / 2;
+    for (int y = 0; y < std::min(height_, one.height); ++y)
+        std::copy_n(one.pixels.begin() + (down + y) * one.width + right, std::min(width_, one.width),
+                    cell.pixels.begin() + y * width_);
+    int top = next_ / columns_ * height_;
+    if (top < picture.height) sheet_Put(&picture, cell, next_ % columns_ * width_, top);
     ++next_;
-    if (top + height_ > picture.height) return;
-    int width = std::min(width_, one.width), right = (one.width - width) / 2;
-    int height = std::min(height_, one.height), down = (one.height - height) / 2;
-    for (int y = 0; y < height; ++y)
-        std::copy_n(one.pixels.begin() + (down + y) * one.width + right, width,
-                    picture.pixels.begin() + (top + y) * picture.width + left);
 }
 
 double MeanDifference(const Picture& a, const Picture& b) {

@@ -6,27 +6,22 @@ namespace {
 
 class Sheet {
 public:
-    Sheet(int columns, int rows) : game(WIDTH, HEIGHT), across_(columns), sheet_(columns * WIDTH, rows * HEIGHT) {}
+    Sheet(int columns, int rows) : game(WIDTH, HEIGHT), strip_(columns, rows, WIDTH, HEIGHT) {}
     void After(int ticks) {
         game.Play(ticks);
-        Picture picture = game.Draw();
-        int corner = next_ / across_ * HEIGHT * sheet_.width + next_ % across_ * WIDTH;
-        ++next_;
-        for (int y = 0; y < HEIGHT; ++y)
-            std::copy_n(picture.pixels.begin() + y * WIDTH, WIDTH, sheet_.pixels.begin() + corner + y * sheet_.width);
+        strip_.Add(game.Draw());
     }
     void FetchAll() {
         for (IslandItem supply : {SHOTGUN, SATCHELS, CLAYMORES, MINES, ROCKETS, LAUNCHER})
             game.StepOn(ArmedGame::Find(supply));
         game.Place(-75, -60, 40, -4);
     }
-    Picture Take() { return sheet_; }
+    Picture Take() { return strip_.picture; }
     ArmedGame game;
 
 private:
     static constexpr int WIDTH = 480, HEIGHT = 360;
-    int across_, next_ = 0;
-    Picture sheet_;
+    Strip strip_;
 };
 
 }   // namespace

@@ -13,23 +13,6 @@
 
 static constexpr int WIDTH = 520, HEIGHT = 390;
 
-// Pictures side by side, three in a row.
-class Sheet {
-public:
-    explicit Sheet(int rows) : picture(3 * WIDTH, rows * HEIGHT) {}
-    void Add(const Picture& one) {
-        for (int y = 0; y < HEIGHT; ++y) {
-            int to = (next_ / 3 * HEIGHT + y) * picture.width + next_ % 3 * WIDTH;
-            std::copy_n(one.pixels.begin() + y * WIDTH, WIDTH, picture.pixels.begin() + to);
-        }
-        ++next_;
-    }
-    Picture picture;
-
-private:
-    int next_ = 0;
-};
-
 static Picture Look(PlayedGame& game, FixedVec from, FixedVec at) {
     FixedVec way = at - from;
     game_Options.show_gun = 0;
@@ -61,7 +44,7 @@ static Picture HitGrid(PlayedGame& game, FixedVec from, FixedVec at) {
 
 SHOT(rounds_hit_grid) {
     Range range(WIDTH, HEIGHT);
-    Sheet sheet(2);
+    Strip sheet(3, 2, WIDTH, HEIGHT);
     FixedVec feet = OnGround(Metres(-45, -30, 0));
     PersonDcb* man = Range::PutDummy(feet, 215);
     for (double side : {215.0, 305.0})
@@ -78,7 +61,7 @@ SHOT(rounds_hit_grid) {
 // Ground, water, stone; wood, glass and tracers.
 SHOT(rounds_impacts) {
     Range range(WIDTH, HEIGHT);
-    Sheet sheet(2);
+    Strip sheet(3, 2, WIDTH, HEIGHT);
     auto burst = [&](FixedVec from, FixedVec at, FixedVec eye) {
         for (int i = -2; i <= 2; ++i) {
             Range::Shoot("RIFLE_556", from, at + Metres(i * 0.1, i * 0.1, i % 2 * 0.12));
@@ -107,7 +90,7 @@ SHOT(rounds_impacts) {
 // What bullets leave on round and bent things: sandbags from two sides, drums, a truck, a well, a tree.
 SHOT(rounds_marks) {
     Range range(WIDTH, HEIGHT);
-    Sheet sheet(2);
+    Strip sheet(3, 2, WIDTH, HEIGHT);
     // From where, ahead and to the left of a thing, at what height of it.
     auto burst = [&](DCB* thing, double ahead, double left, double height) {
         for (int i = 0; i < 24; ++i) {
@@ -149,7 +132,7 @@ SHOT(rounds_tracers) {
 SHOT(rounds_ordnance) {
     Range range(WIDTH, HEIGHT);
     PlayedGame& game = range.game;
-    Sheet sheet(2);
+    Strip sheet(3, 2, WIDTH, HEIGHT);
     FixedVec road = OnGround(Metres(-45, -30, 0)), eye = road + Metres(-5, -4, 1.7);
     for (int i = 0; const char* ammo : {"satchel", "claymore", "AV_Mine", "frag"}) {
         FixedVec at = road + Metres(-20, -12 + 0.4 * i++, 0);
@@ -182,7 +165,7 @@ SHOT(rounds_ordnance) {
 SHOT(rounds_scorches) {
     Range range(WIDTH, HEIGHT);
     PlayedGame& game = range.game;
-    Sheet sheet(2);
+    Strip sheet(3, 2, WIDTH, HEIGHT);
     FixedVec road = OnGround(Metres(-45, -30, 0)), sand = OnGround(Metres(-165, -108, 0));
     for (auto [ammo, at] : {std::pair{"frag", Meadow(0, 0)},
                             {"frag", road},
@@ -207,7 +190,7 @@ SHOT(rounds_scorches) {
 SHOT(rounds_fight) {
     Range range(WIDTH, HEIGHT);
     PlayedGame& game = range.game;
-    Sheet sheet(2);
+    Strip sheet(3, 2, WIDTH, HEIGHT);
     game.EndTruce();
     game.Place(-58, -39, 35);
     PersonDcb* guard = Range::PutSoldier(OnGround(Metres(-45, -30, 0)), 215, 2, /*hitChance=*/0);
@@ -237,7 +220,7 @@ SHOT(rounds_fight) {
 SHOT(rounds_fallen_at_a_wall) {
     Range range(WIDTH, HEIGHT);
     PlayedGame& game = range.game;
-    Sheet sheet(1);
+    Strip sheet(3, 1, WIDTH, HEIGHT);
     DCB* house = game.FindStatic(HOUSE_SSN);
     std::vector<PersonDcb*> men;
     for (int i = 0; i < 4; ++i) {
@@ -262,7 +245,7 @@ SHOT(rounds_fallen_at_a_wall) {
 SHOT(rounds_under_automatic_fire) {
     Range range(WIDTH, HEIGHT);
     PlayedGame& game = range.game;
-    Sheet sheet(2);
+    Strip sheet(3, 2, WIDTH, HEIGHT);
     game.Place(-58, -39, 35);
     Range::PutDummy(OnGround(Metres(-45, -30, 0)), 215);
     game.Play(60);

@@ -2,7 +2,6 @@
 #include "game/role.h"
 #include "game/ticks.h"
 #include "render/scene.h"
-#include "render/sheet.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
 

@@ -5,7 +5,6 @@
 #include "game/actions/actions.h"
 #include "gfx/image/image.h"
 #include "render/frame/snapshot.h"
-#include "render/sheet.h"
 #include "support/game.h"
 #include "world/env/daytime.h"
 #include "world/models/animmap.h"

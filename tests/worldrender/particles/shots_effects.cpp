@@ -5,7 +5,6 @@
 #include "hud/hud.h"
 #include "hud/overlays/tips.h"
 #include "render/screen/screen.h"
-#include "render/sheet.h"
 #include "scenes.h"
 #include "shell/loop/gameloop.h"
 #include "world/objects/dcb/pools.h"

@@ -5,7 +5,6 @@
 #include "gfx/text/gamefonts.h"
 #include "render/frame/frame.h"
 #include "render/screen/screen.h"
-#include "render/sheet.h"
 #include "scenes.h"
 #include "world/sim/view/frustum.h"
 
