@@ -133,6 +133,19 @@ DCB* geo_ClipSegmentToWorld(const DCB* object, FixedVec from, FixedVec* to) {
     return ClipToObjects(object->nearby, object->nearby_count, object, WholeOf(object->mounted_on), from, to);
 }
 
+DCB* geo_ClipSegmentToAll(const DCB* object, FixedVec from, FixedVec* to) {
+    FixedVec ground;
+    if (polytrn_SegmentHitRefined(from, *to, &ground) == 0) *to = ground;
+    DCB* found = nullptr;
+    for (int pool : {POOL_STATIC, POOL_MOVING}) {
+        std::vector<DCB*> list = sim_FindAlong(pool, from, *to, 0);
+        DCB* hit =
+            ClipToObjects(list.data(), static_cast<int>(list.size()), object, WholeOf(object->mounted_on), from, to);
+        if (hit) found = hit;
+    }
+    return found;
+}
+
 int sim_TraceModelParts(DCB*, FixedVec center, Fixed radius, DCB* object, FixedVec* push, uint32_t* flags,
                         TraceKind kind) {
     PushedSphere sphere{.center = center, .radius = radius};

@@ -15,6 +15,7 @@ Fixed sim_GroundBelow(const DCB* object, FixedVec point, DCB** hit);
 
 // Moves `to` back to where the segment first meets the terrain or one of the object's nearby objects; that object.
 DCB* geo_ClipSegmentToWorld(const DCB* object, FixedVec from, FixedVec* to);
+DCB* geo_ClipSegmentToAll(const DCB* object, FixedVec from, FixedVec* to);   // where no list of what is nearby reaches
 
 // A ray down from the object's position plus an offset. The height where it stops; the first form also records
 // what it found as the object's support.

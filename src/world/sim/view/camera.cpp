@@ -20,6 +20,7 @@ Fixed sim_FrameFraction = FIXED_ONE;
 
 static constexpr Fixed CHASE_DISTANCE = 7 * FIXED_ONE / 2;   // 3.5 m behind a person
 static constexpr Fixed CHASE_RISE = FIXED_ONE / 3;
+static constexpr Fixed FARTHEST = 1000 * FIXED_ONE;
 static constexpr Fixed JUMPED = 8 * FIXED_ONE;   // farther in a tick: it was put somewhere else
 
 static Fixed Interpolate(Fixed from, Fixed to) {
@@ -49,8 +50,9 @@ void cam_SetTarget(DCB* object, int mode) {
         cam_View.followYaw = cam_View.followedYaw = cam_View.chaseYaw;
         cam_View.chasePitch = cam_View.previousPitch = object ? object->pose.pitch : 0;
     }
-    // It steps back from the eyes: what stands behind may be nearer than where it stood last.
-    if (object != cam_View.target || mode != cam_View.mode) cam_View.chaseDistance = cam_View.previousDistance = 0;
+    // It steps back from one's own eyes, and is behind others at once.
+    if (object != cam_View.target || mode != cam_View.mode)
+        cam_View.chaseDistance = cam_View.previousDistance = mode == CAMERA_SPECTATOR ? FARTHEST : 0;
     cam_View.target = object;
     cam_View.mode = mode;
     if (mode != CAMERA_DEAD) cam_View.killer.reset();
@@ -88,7 +90,8 @@ void cam_TickChase() {
     cam_View.previousPitch = cam_View.chasePitch;
     cam_View.chasePitch += (target->pose.pitch - cam_View.chasePitch) / 6;
     cam_View.previousDistance = cam_View.chaseDistance;
-    cam_View.chaseDistance += (WantedDistance(target) - cam_View.chaseDistance) / 8;
+    Fixed further = cam_View.room - cam_View.chaseDistance;
+    cam_View.chaseDistance += further / (further < 0 ? 2 : 8);
 }
 
 static FixedVec EyesOf(const DCB* target, const FixedPose& pose) {
@@ -112,30 +115,60 @@ static FixedVec KeepOffWalls(FixedVec at) {
     return at;
 }
 
-// Driven close, the camera would stand in the load of a lorry: the closer it is, the more it looks over the roof.
-static Fixed RiseOverHull(const DCB* target, FixedVec eyes, Fixed distance) {
-    const VehicleDcb* vehicle = dcb_AsVehicle(VehicleOf(target));
-    if (!vehicle || !vehicle->model) return 0;
-    Fixed roof = sim_GetDrawPose(vehicle).position.z + veh_GetBox(vehicle).top;
-    Fixed over = roof + FIXED_ONE / 2 - eyes.z - CHASE_RISE;
-    Fixed closer = FIXED_ONE - math_Div(distance, WantedDistance(target));
-    return math_Mul(std::max(over, 0), std::clamp(closer, 0, FIXED_ONE));
+// Over the roof: from behind, a lorry's load would be all that one sees.
+static FixedVec LookOut(const DCB* target, FixedVec eyes) {
+    FixedVec out{eyes.x, eyes.y, eyes.z + CHASE_RISE};
+    if (const VehicleDcb* vehicle = dcb_AsVehicle(VehicleOf(target)); vehicle && vehicle->model)
+        out.z = std::max(out.z, sim_GetDrawPose(vehicle).position.z + veh_GetBox(vehicle).top + FIXED_ONE / 2);
+    Fixed wanted = out.z;
+    geo_ClipSegmentToWorld(target, eyes, &out);
+    if (out.z < wanted) out.z = std::max(out.z - FIXED_ONE / 4, eyes.z);   // a ceiling
+    return out;
+}
+
+struct Way {
+    Fixed clear;   // as far as the camera can stand back
+    bool house;    // which ends it
+};
+
+static Way FindWay(const DCB* target, const FixedPose& line, Fixed wanted) {
+    FixedVec reached = math_PointAhead(line, -wanted);
+    const DCB* hit = geo_ClipSegmentToAll(target, line.position, &reached);
+    return {std::max(math_Length(reached - line.position) - FIXED_ONE / 4, 0), hit && hit->item->kind == KIND_BUILDING};
+}
+
+// How far the camera may stand back from the eyes. A house that is about to come between brings it closer already, the
+// more the nearer it has come: so the camera is there before the house would cut it off, and need not leap. What is as
+// thin as a tree only passes by.
+static Fixed FindRoom(const DCB* target, const FixedPose& line, Fixed wanted) {
+    static constexpr int ASIDE[] = {-72, -58, -46, -35, -25, -15, -6, 0, 6, 15, 25, 35, 46, 58, 72};   // degrees
+    static constexpr int COUNT = std::size(ASIDE), MIDDLE = COUNT / 2, WHOLE = MIDDLE - 2;
+    Way ways[COUNT];
+    for (int i = 0; i < COUNT; ++i)
+        ways[i] = FindWay(target, {line.position, line.yaw + ASIDE[i] * ANGLE_DEGREE, line.pitch, 0}, wanted);
+    auto clear = [&](int i) {
+        return ways[i].house ? ways[i].clear : std::max(ways[i].clear, std::min(ways[i - 1].clear, ways[i + 1].clear));
+    };
+    cam_View.room = wanted;
+    for (int i = 1; i < COUNT - 1; ++i) {
+        int share = std::min(MIDDLE - std::abs(i - MIDDLE), WHOLE);
+        Fixed cut = std::max(wanted - clear(i), 0);
+        cam_View.room = std::min(cam_View.room, wanted - cut / WHOLE * share);
+    }
+    return clear(MIDDLE);
+}
+
+static Fixed DistanceBehind(const DCB* target, const FixedPose& line, Fixed wanted) {
+    Fixed most = FindRoom(target, line, wanted);
+    cam_View.chaseDistance = std::min(cam_View.chaseDistance, most);
+    return std::min(Interpolate(cam_View.previousDistance, cam_View.chaseDistance), most);
 }
 
 // Behind and above, and closer when something stands in the way.
 static void Chase(const DCB* target, const FixedPose& pose) {
-    FixedVec eyes = EyesOf(target, pose);
     Angle pitch = Interpolate(cam_View.previousPitch, cam_View.chasePitch);
-    FixedPose behind{{eyes.x, eyes.y, eyes.z + CHASE_RISE}, pose.yaw, pitch, 0};
-    FixedVec reached = math_PointAhead(behind, -WantedDistance(target));
-    geo_ClipSegmentToWorld(target, behind.position, &reached);
-    Fixed clear = std::max(math_Length(reached - behind.position) - FIXED_ONE / 4, 0);
-    // In fast enough for a vehicle that backs against a wall, but never from one frame to the next; out again gently.
-    static constexpr Fixed IN_STEP = 4 * FIXED_ONE / 5;
-    Fixed nearest = std::max(clear, cam_View.previousDistance - IN_STEP);
-    cam_View.chaseDistance = std::min(nearest, cam_View.chaseDistance);
-    Fixed distance = Interpolate(cam_View.previousDistance, cam_View.chaseDistance);
-    behind.position.z += RiseOverHull(target, eyes, distance);
+    FixedPose behind{LookOut(target, EyesOf(target, pose)), pose.yaw, pitch, 0};
+    Fixed distance = DistanceBehind(target, behind, WantedDistance(target));
     cam_View.pose = {KeepOffWalls(math_PointAhead(behind, -distance)), pose.yaw, pitch, 0};
 }
 
@@ -147,10 +180,8 @@ static void Follow(const DCB* target, const FixedPose& pose) {
     const DCB* vehicle = VehicleOf(target);
     Fixed distance = cam_View.followDistance + (vehicle ? vehicle->size * 2 : 0);
     FixedPose eyes{EyesOf(target, pose), cam_View.followYaw, cam_View.followPitch, 0};
-    FixedVec reached = math_PointAhead(eyes, -distance);
-    geo_ClipSegmentToWorld(target, eyes.position, &reached);
-    Fixed clear = std::clamp(math_Length(reached - eyes.position) - FIXED_ONE / 4, 0, distance);
-    cam_View.pose = {KeepOffWalls(math_PointAhead(eyes, -clear)), eyes.yaw, eyes.pitch, 0};
+    FixedVec at = math_PointAhead(eyes, -DistanceBehind(target, eyes, distance));
+    cam_View.pose = {KeepOffWalls(at), eyes.yaw, eyes.pitch, 0};
 }
 
 static Angle HeadingOf(FixedVec way) { return math_FixedAtan2(way.y, way.x); }

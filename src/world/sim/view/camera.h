@@ -30,6 +30,7 @@ struct ViewCamera {
     Fixed chaseDistance = 0;
     Angle previousYaw = 0, previousPitch = 0;   // of the chase camera at the start of the tick, as is the distance
     Fixed previousDistance = 0;
+    Fixed room = 0;                         // behind the target, when it was last drawn: so far it steps back
     Angle followYaw = 0, followPitch = 0;   // of a spectator who follows another player: they turn it themselves
     Angle followedYaw = 0;                  // the chase camera's, when this one last turned with it
     Fixed followDistance = 4 * FIXED_ONE;
