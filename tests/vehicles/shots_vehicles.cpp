@@ -1,5 +1,6 @@
 // The proving ground and its vehicles: whole and manned, burning, bursting, and what is left of them.
 #include "game/actions/actions.h"
+#include "hud/hud.h"
 #include "support/missions/driven.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
@@ -134,4 +135,25 @@ SHOT(proving_bridge_falls) {
                         &sheet.pixels[static_cast<size_t>(row * 1280 + n * 640)]);
     }
     return sheet;
+}
+
+// The campaign's last goal, from the hit until the sea is empty.
+SHOT(motion_ship) {
+    constexpr int SHIP = 95, WIDTH = 300, HEIGHT = 200;
+    Strip strip(6, 4, WIDTH, HEIGHT);
+    PlayedGame game("tarn6.bms", WIDTH, HEIGHT);
+    DCB* ship = game.ok ? obj_FindBySsn(POOL_MOVING, SHIP) : nullptr;
+    if (!ship) return strip.picture;
+    hud_SetDisplayFlags(0);
+    game.Place(-72, -98, 0);
+    ship->pose.position = {-130 * FIXED_ONE, -262 * FIXED_ONE, ship->pose.position.z};   // where it lands its men
+    game.Play(60);
+    LookAt(ship, 34, 60, 7);
+    game.Draw();
+    ship->health = 0;
+    for (int i = 0; i < 24; ++i) {
+        game.Play(i < 6 ? 8 : 40);
+        strip.Add(game.Draw());
+    }
+    return strip.picture;
 }

@@ -325,6 +325,19 @@ TEST(Fleet, ARecordedDriveEndsInTheSamePlace) {
     state_Run(nullptr);
 }
 
+// How many of the particle systems burn over the water; none of them may be drawn behind it.
+static int CountFires() {
+    int burning = 0;
+    const _ParticleManager& particles = *ptl_GetManager();
+    for (const ParticleEffect* effect : particles.LiveEffects())
+        for (const auto& system : effect->systems) {
+            if (system->GetCounts().live == 0 || system->Bounds().high.y < particles.water_level + 1) continue;
+            ++burning;
+            EXPECT_FALSE(system->IsUnderWater()) << effect->def->GetId();
+        }
+    return burning;
+}
+
 TEST(Fleet, ABoatSinksSlowlyAndItsFireStaysBeforeTheWater) {
     DrivenGame game;
     ASSERT_TRUE(game.ok);
@@ -332,17 +345,36 @@ TEST(Fleet, ABoatSinksSlowlyAndItsFireStaysBeforeTheWater) {
     barge->health = 0;
     game.Play(62);
     EXPECT_TRUE(barge->flags & DCB_WRECK);
-    EXPECT_GT(barge->velocity.z, -FIXED_ONE / 32);   // two metres a second
+    EXPECT_GT(barge->velocity.z, -FIXED_ONE / 62);   // a metre a second
     game.Play(62);
-    int burning = 0;
-    const _ParticleManager& particles = *ptl_GetManager();
-    for (const ParticleEffect* effect : particles.LiveEffects())
-        for (const auto& system : effect->systems) {
-            if (system->GetCounts().live == 0 || system->Bounds().high.y < particles.water_level + 1) continue;
-            ++burning;
-            EXPECT_FALSE(system->IsUnderWater());   // the water would be drawn over it
-        }
-    EXPECT_GT(burning, 0);
+    EXPECT_GT(CountFires(), 0);
+}
+
+TEST(Fleet, AnAircraftThatBurstsInTheWaterSinksUnderItsFire) {
+    for (int item : {ITEM_HELICOPTER, ITEM_PLANE}) {
+        SCOPED_TRACE(item);
+        DrivenGame game;
+        ASSERT_TRUE(game.ok);
+        VehicleDcb* aircraft = game.Find(item);
+        game.Put(aircraft, 300, -140, 0);
+        aircraft->health = 0;
+        for (int i = 0; i < 100 && !(aircraft->flags & DCB_WRECK); ++i) game.Play(1);
+        game.Play(10);
+        EXPECT_GT(CountFires(), 0);
+        game.Play(300);
+        EXPECT_LT(aircraft->pose.position.z, envState.waterLevel - 5 * FIXED_ONE);
+    }
+}
+
+TEST(Fleet, AHelicopterThatFallsOnAHouseLiesOnItsRoof) {
+    DrivenGame game;
+    ASSERT_TRUE(game.ok);
+    VehicleDcb* helicopter = game.Find(ITEM_HELICOPTER);
+    game.Put(helicopter, 52, -122, 0, 20);
+    helicopter->health = 0;
+    game.Play(300);
+    EXPECT_TRUE(helicopter->flags & DCB_WRECK);
+    EXPECT_GT(HeightOver(helicopter), 4);
 }
 
 TEST(Fleet, ABoatAtRestHasNoFoam) {

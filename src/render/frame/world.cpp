@@ -1,5 +1,4 @@
 #include "render/frame/world.h"
-#include "combat/player/hands/view.h"
 #include "combat/player/player.h"
 #include "game/game.h"
 #include "gfx/ghw/frame/renderstate.h"
@@ -94,7 +93,7 @@ void render_SetupLighting(bool thermal) {
     if (player_State.night_vision && cam_View.mode == CAMERA_EYES) ApplyNightVisionGain(&l);
     if (thermal)
         SetUniformLighting(&l, 0, 0.25f);
-    else if (player_IsThermalWeapon() && render_IsViewingThroughOptics())
+    else if (render_IsThermalSightRaised())
         SetUniformLighting(&l, 0.1f, 0.5f);
     RenderQueue::SetLighting(&l);
 }

@@ -11,6 +11,7 @@
 
 // Also sets the environment's field of view, which sights narrow: ask anew each time.
 bool render_IsViewingThroughOptics();
+bool render_IsThermalSightRaised();
 
 // The pictures of night vision. `changed`: it has just been switched, old trails go.
 void optics_PrepareNight(const FixedPose& view, bool changed, bool weapon);   // through goggles or binoculars

@@ -39,3 +39,5 @@ bool render_IsViewingThroughOptics() {
     }
     return through;
 }
+
+bool render_IsThermalSightRaised() { return player_IsThermalWeapon() && render_IsViewingThroughOptics(); }

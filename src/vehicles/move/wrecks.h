@@ -20,7 +20,8 @@ void veh_StartFire(VehicleDcb* wreck);   // without the blast: one that burned w
 // The motions of wrecks.
 void veh_WreckFall(DCB* wreck);
 void veh_WreckSink(DCB* wreck);
-void veh_FinishWreck(DCB* wreck);   // it has come to rest
+void veh_FinishWreck(DCB* wreck);                      // it has come to rest
+MotionFunction veh_GetWreckMotion(const DCB* wreck);   // of one that somebody finds: it rests, or is a ship that sinks
 // How far above the ground a wreck's position is when what is left of the model lies on it.
 Fixed veh_GetWreckLift(const DCB* wreck, const GpmModel& model);
 void veh_UpdateWreckEffects(DCB* wreck);

@@ -8,13 +8,14 @@
 #include "net/client/joining/state.h"
 #include "render/manager/manager.h"
 #include "vehicles/ai/states/states.h"
+#include "vehicles/move/wrecks.h"
 #include "world/models/animmap.h"
 #include "world/models/animstates.h"
 #include "world/models/pose/attach.h"
 #include "world/objects/avatars.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/items/unittypes.h"
+#include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
 #include "world/sim/soldier/person.h"
 #include "world/terrain/data/tiledata.h"
@@ -218,7 +219,7 @@ static void SettleWreck(DCB* object) {
     if (object->pending_husk) object->husk_model = std::exchange(object->pending_husk, nullptr);
     VehicleDcb* vehicle = dcb_AsVehicle(object);
     if (!vehicle || !obj_IsVehicle(vehicle)) return;
-    vehicle->move = vehicle->item->unit_type == UNIT_HELICOPTER ? ai_FallDebris : ai_SettleWreck;
+    vehicle->move = veh_GetWreckMotion(vehicle);
     vehicle->wreck_started = true;
     vehicle->team = 0;   // until it comes back
 }

@@ -166,6 +166,16 @@ static int StartAtPoints(DCB* object, const ItemEffect& effect, std::span<Effect
     return ptl_SpawnAtUserpoints(object, veh_GetWreckModel(object), effect.mask, effect.number, handles);
 }
 
+// What bursts half under water does it on the surface: from below, all of the fire would be drawn behind the water.
+static void RaiseToSurface(const DCB* object, uint16_t mask, const EffectHandle* effects) {
+    for (int i = 0; i < 4; ++i) {
+        FixedVec place;
+        veh_GetEffectPoint(object, veh_GetWreckModel(object), mask, i, &place);
+        place.z = std::max(place.z, envState.waterLevel);
+        ptl_MoveEffect(effects[i], &place);
+    }
+}
+
 bool veh_Burns(const VehicleDcb* wreck) {
     return std::ranges::any_of(wreck->burn_effects, ptl_IsEffectLive) ||
            std::ranges::any_of(wreck->other_effects, ptl_IsEffectLive);
@@ -197,6 +207,7 @@ void veh_DestroyEffects(DCB* object, int argument) {
     if (v) v->died_in_water = sunk;
     if (StartAtPoints(object, death, {groups[0], 4}) == 0 && death.number)
         groups[0][0] = ptl_SpawnStockEffect(object, /*direction=*/nullptr, object->pose.position, death.number);
+    if (!sunk) RaiseToSurface(object, death.mask, groups[0]);
     veh_BlastAtPoints(object);
     StartAtPoints(object, item.particlefire, {groups[1], 4});
     StartAtPoints(object, item.particleother, {groups[2], 4});

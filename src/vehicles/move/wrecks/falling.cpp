@@ -125,6 +125,12 @@ void veh_FinishWreck(DCB* wreck) {
         for (EffectHandle& fire : v->burn_effects) StopAndForget(&fire);
 }
 
+MotionFunction veh_GetWreckMotion(const DCB* wreck) {
+    const FixedVec& place = wreck->pose.position;
+    bool sinks = itm_IsBoat(*wreck->item) && place.z > polytrn_GetGroundHeight(place.x, place.y);
+    return sinks ? veh_WreckSink : veh_GetRestMotion(wreck);
+}
+
 // --- On land
 
 static void Splash(DCB* wreck, Fixed before) {
@@ -174,7 +180,8 @@ void veh_WreckFall(DCB* wreck) {
 // --- On water
 
 void veh_WreckSink(DCB* wreck) {
-    static constexpr Fixed DEEP = 10 * FIXED_ONE, LOST = 25 * FIXED_ONE, SINK_STEP = 167, FASTEST = 1024;
+    static constexpr Fixed DEEP = 10 * FIXED_ONE, LOST = 25 * FIXED_ONE, SINK_STEP = 167, FASTEST = 512;
+    static constexpr Angle STERN_DOWN = 12 * ANGLE_DEGREE, TILT_STEP = ANGLE_DEGREE / 24;
     if (!wreck->model) return;
     wreck->previous = wreck->pose;
     FixedVec& place = wreck->pose.position;
@@ -196,6 +203,7 @@ void veh_WreckSink(DCB* wreck) {
         veh_UpdateWreckEffects(wreck);
         if (speed.x == 0 && speed.y == 0) {
             speed.z = std::max(speed.z - SINK_STEP, -FASTEST);
+            if (depth > DEEP) wreck->pose.pitch = std::min(wreck->pose.pitch + TILT_STEP, STERN_DOWN);
             if (place.z < (depth > DEEP ? ground - LOST : ground)) finish();
         }
     }

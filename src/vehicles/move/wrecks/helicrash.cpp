@@ -74,6 +74,8 @@ void veh_HeliCrashStart(VehicleDcb* v, bool falls, int argument) {
 
 // --- Falling
 
+static constexpr Fixed GRAVITY = 334;   // a tick
+
 static void FallInWater(DCB* v) {
     static constexpr Fixed SINKING = -2048;
     if (v->pose.position.z - v->velocity.z >= envState.waterLevel) {
@@ -82,11 +84,10 @@ static void FallInWater(DCB* v) {
         ptl_SpawnStockEffect(v, /*direction=*/nullptr, surface, ptl_Stock.MedSplash);
         veh_PlayWreckSound(v, PROFILE_IMPACT_WATER, snd_Named.explo_helo_water, surface);
     }
-    v->velocity = {v->velocity.x / 2, v->velocity.y / 2, std::max(v->velocity.z, SINKING)};
+    v->velocity = {v->velocity.x / 2, v->velocity.y / 2, std::max(v->velocity.z - GRAVITY, SINKING)};
 }
 
 static void FallInAir(DCB* v) {
-    static constexpr Fixed GRAVITY = 334;
     v->velocity.z -= GRAVITY;
     if (DrawTumble() & 1) {
         v->pose.pitch += v->spin_rate.pitch;
@@ -96,17 +97,17 @@ static void FallInAir(DCB* v) {
 }
 
 // It is put where it will lie once it is level.
-static void Crash(DCB* v, Angle pitch) {
+static void Crash(DCB* v, Fixed below, Angle pitch) {
     v->move = veh_HeliWreckSettle;
     Angle before = std::exchange(v->pose.pitch, pitch);
-    v->pose.position.z = polytrn_GetGroundHeight(v->pose.position.x, v->pose.position.y);
+    v->pose.position.z = below;
     if (const GpmModel* model = veh_GetWreckModel(v)) v->pose.position.z += veh_GetWreckLift(v, *model);
     v->pose.pitch = before;
     v->velocity = {};
     v->spin_rate = {0, pitch, 0};   // what it settles to
     FixedVec place = v->pose.position;
     ptl_SpawnStockEffect(v, /*direction=*/nullptr, place, ptl_Stock.HeloGroundHit);
-    polytrn_AddScorchStub(place.x, place.y, SCORCH_WRECK);
+    if (!v->support) polytrn_AddScorchStub(place.x, place.y, SCORCH_WRECK);
     veh_Blast(v, wpn_NamedAmmo.kz_OrganicBlast);
     veh_Blast(v, wpn_NamedAmmo.kz_MItemBlast);
     veh_PlayWreckSound(v, PROFILE_IMPACT, snd_Named.explo_vehcl_lg, place);
@@ -121,10 +122,11 @@ void veh_HeliCrashFall(DCB* v) {
     v->pose.position = v->pose.position + v->velocity;
     veh_UpdateWreckEffects(v);
     Angle pitch, roll;
-    Fixed ground = sim_GroundUnderFourPoints(v, &pitch, &roll);
+    Fixed below = geo_RayCastFromObject(v, 0, 0, FIXED_ONE, 32 * FIXED_ONE);   // which may be a roof
+    Fixed ground = std::max(sim_GroundUnderFourPoints(v, &pitch, &roll), below);
     if (v->pose.position.z < ground) {
         if (!IsUnderWater(v))
-            Crash(v, pitch);
+            Crash(v, below, pitch);
         else {   // it has reached the bottom
             v->pose.position.z = ground;
             v->velocity = {};

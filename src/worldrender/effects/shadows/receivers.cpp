@@ -1,5 +1,4 @@
 // Grids on the ground that are darkened where a caster's picture is dark, and the blobs of those that have none.
-#include "combat/player/hands/view.h"
 #include "combat/player/player.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
@@ -239,7 +238,7 @@ static bool IsSeen(const ShadowCaster& c) {
 void shadow_DrawReceivers() {
     GpuDevice* gpu = Ghw::GetDevice();
     if (!gpu || shadowTable.level < 1 || !receivers.material || !receivers.vertices.created) return;
-    if (player_IsThermalWeapon() && render_IsViewingThroughOptics()) return;   // they would shine as if they were warm
+    if (render_IsThermalSightRaised()) return;   // they would shine as if they were warm
     Vec3 eye = gsys_CameraPosition();
     gsys_ResetRenderState();
     gsys_DisableLights();

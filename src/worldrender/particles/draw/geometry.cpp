@@ -10,6 +10,8 @@
 #include "worldrender/particles/systems/super.h"
 #include <cmath>
 
+static constexpr uint32_t ALPHA = 0xFF000000;
+
 static const ParticleTexture& TextureOf(const Particle& p, const ParticleGraphic& graphic, unsigned firstFrame) {
     if (graphic.flip_frames == 1) return *graphic.textures[0];
     constexpr float FRAMES_PER_RATE = 4;   // a second
@@ -47,16 +49,47 @@ static float WayOutOfGround(Vec3 centre, float size, Vec3 eye) {
     return centre.y < ground - SEEN * size ? 0 : std::clamp((ground - low) / (eye.y - low), 0.0f, most);
 }
 
-// A great glow can't come forward so far, and unlike smoke it is bright to its rim: it fades towards the line where it
-// enters the ground. Returns where that is: -1 at its lower edge or below, 1 at the upper one.
-static float LineInGround(Vec3 centre, Vec3 right, Vec3 up, Vec3 eye) {
-    if (polytrn.heights.empty() || up.y <= 0) return -1;
+// One particle's picture: its middle, and from there the way to its right and to its upper edge.
+struct ParticleQuad {
+    Vec3 centre, right, up;
+    const ParticleTexture& texture;
+    uint32_t diffuse, specular;
+
+    // The part of it between two heights, -1 to 1.
+    void Add(QuadPass& pass, float low, float high, uint32_t lowColour) const {
+        const ParticleTexture& t = texture;
+        ParticleVertex* vertex = pass.AddQuad(t.page);
+        auto corner = [&](float side, float height, uint32_t colour) {
+            Vec3 at = centre + right * side + up * height;
+            float u = side < 0 ? t.u0 + t.inset : t.u1 - t.inset;
+            float v = std::lerp(t.v0 + t.inset, t.v1 - t.inset, (height + 1) / 2);
+            *vertex++ = {at.x, at.y, at.z, colour, specular, u, v};
+        };
+        corner(-1, low, lowColour), corner(1, low, lowColour);
+        corner(1, high, diffuse), corner(-1, high, diffuse);
+    }
+};
+
+// Where it enters the ground: -1 at its lower edge or below, 1 at the upper one.
+static float LineInGround(const ParticleQuad& quad, Vec3 eye) {
+    if (polytrn.heights.empty() || quad.up.y <= 0) return -1;
     float highest = -1;
     for (float side : {-0.5f, 0.0f, 0.5f}) {
-        Vec3 at = centre + right * side;
-        highest = std::max(highest, (SurfaceUnder(at, eye) - at.y) / up.y);
+        Vec3 at = quad.centre + quad.right * side;
+        highest = std::max(highest, (SurfaceUnder(at, eye) - at.y) / quad.up.y);
     }
     return std::min(highest, 1.0f);
+}
+
+// The flash of an explosion can't come forward so far, and unlike smoke it is bright to its rim: it fades towards the
+// line where it enters the ground.
+static void AddGlow(QuadPass& pass, const ParticleQuad& quad) {
+    constexpr float FADE = 0.2f;
+    float line = LineInGround(quad, pass.eye);
+    if (line <= -1) return quad.Add(pass, -1, 1, quad.diffuse);
+    float whole = std::clamp(line + FADE, 0.0f, 1.0f);   // its middle keeps its light if it can
+    if (line < whole) quad.Add(pass, line, whole, /*lowColour=*/ALPHA);
+    if (whole < 1) quad.Add(pass, whole, 1, quad.diffuse);
 }
 
 // Particles are where the last tick has left them, but what carries them is drawn on its way there: a flash would hang
@@ -68,7 +101,7 @@ static Vec3 WayToOwner(const ParticleEffect& effect) {
 
 template <typename Orient>
 void _ParticleSystem::WriteQuads(QuadPass& pass, std::span<const ParticleKey> run, Orient orient) {
-    constexpr uint32_t ALPHA = 0xFF000000;
+    constexpr float GREAT = 4;   // metres
     Vec3 way = Has(PTL_POSITIONRELATIVE) && effect_ ? WayToOwner(*effect_) : Vec3{};
     for (ParticleKey key : run) {
         if (Has(PTL_ONEFRAME)) Kill(key.index);
@@ -78,7 +111,7 @@ void _ParticleSystem::WriteQuads(QuadPass& pass, std::span<const ParticleKey> ru
 
         const ParticleGraphic& graphic = params_.graphics[p.graphic];
         // By the serial, which unlike the index stays when a neighbour dies; thinned serials still spread.
-        const ParticleTexture& t = TextureOf(p, graphic, Has(PTL_GFXFLIPRAND) ? p.serial + p.serial / 4u : 0);
+        unsigned firstFrame = Has(PTL_GFXFLIPRAND) ? p.serial + p.serial / 4u : 0;
         ParticleAppearance now = ptl_GetAppearance(p, graphic, light_);
         ParticleFrame axes = orient(key.index);
         bool bump = graphic.blend == PTL_BUMP || graphic.blend == PTL_BUMPADD;
@@ -88,28 +121,12 @@ void _ParticleSystem::WriteQuads(QuadPass& pass, std::span<const ParticleKey> ru
         bool lies = Has(PTL_YAWANDPITCH);   // as rings on the water do, which stay there
         float nearer = lies ? 0 : WayOutOfGround(centre, now.size, pass.eye), half = now.size / 2 * (1 - nearer);
         centre = centre + (pass.eye - centre) * nearer;
-        Vec3 right = axes.x * half, up = axes.y * half;
-        // Its part between two heights, -1 to 1.
-        auto add = [&](float low, float high, uint32_t lowColour) {
-            ParticleVertex* vertex = pass.AddQuad(t.page);
-            auto corner = [&](float side, float height, uint32_t colour) {
-                Vec3 at = centre + right * side + up * height;
-                float u = side < 0 ? t.u0 + t.inset : t.u1 - t.inset;
-                float v = std::lerp(t.v0 + t.inset, t.v1 - t.inset, (height + 1) / 2);
-                *vertex++ = {at.x, at.y, at.z, colour, now.color | ALPHA, u, v};
-            };
-            corner(-1, low, lowColour), corner(1, low, lowColour);
-            corner(1, high, diffuse), corner(-1, high, diffuse);
-        };
-        constexpr float GREAT = 4;   // metres
-        bool glows = graphic.blend == PTL_ADDITIVE && now.size > GREAT && !lies;
-        float line = glows ? LineInGround(centre, right, up, pass.eye) : -1;
-        if (line > -1) {
-            float whole = std::clamp(line + 0.2f, 0.0f, 1.0f);   // its middle keeps its light if it can
-            add(line, whole, ALPHA);
-            line = whole;
-        }
-        if (line < 1) add(line, 1, diffuse);
+        ParticleQuad quad{centre,  axes.x * half,    axes.y * half, TextureOf(p, graphic, firstFrame),
+                          diffuse, now.color | ALPHA};
+        if (graphic.blend == PTL_ADDITIVE && now.size > GREAT && !lies)
+            AddGlow(pass, quad);
+        else
+            quad.Add(pass, -1, 1, diffuse);
     }
 }
 

@@ -1,5 +1,4 @@
 #include "worldrender/terrain/draw/frame.h"
-#include "combat/player/hands/view.h"
 #include "gfx/ghw/device/device.h"
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/system/camera.h"
@@ -70,7 +69,7 @@ static void LightGround() {
             seen |= std::min(255u, static_cast<uint32_t>(light)) << shift;
         }
         sky = seen;
-    } else if (player_IsThermalWeapon() && render_IsViewingThroughOptics()) {
+    } else if (render_IsThermalSightRaised()) {
         sun = 0x101010, sky = 0xf0f0f0;
     }
     polytrn_SetLightColors(sun, sky);
