@@ -78,6 +78,19 @@ void JumpTo(VehicleDcb* vehicle, const FixedPose& pose) {
     vehicle->flags |= DCB_MATRIX_SET;
 }
 
+// A wreck falls here as it does on the host, but began a little later and not quite as fast, and tumbles by other dice.
+// Put where it is there, it would hop with each report: until it rests it takes half of the way, and some of the speed.
+void FollowWreck(VehicleDcb* wreck, const FixedPose& pose) {
+    static constexpr Fixed FAR = 2 * FIXED_ONE;
+    FixedVec way = pose.position - wreck->pose.position;
+    if (wreck->velocity.z == 0 || math_Length(way) > FAR) return JumpTo(wreck, pose);
+    wreck->velocity.z += way.z / 16;
+    wreck->pose.position = wreck->pose.position + math_Scale(way, FIXED_ONE / 2);
+    wreck->pose.yaw += Angle{pose.yaw - wreck->pose.yaw} / 2;
+    wreck->pose.pitch += Angle{pose.pitch - wreck->pose.pitch} / 2;
+    wreck->pose.roll += Angle{pose.roll - wreck->pose.roll} / 2;
+}
+
 // Reports come a few ticks sooner or later than the one before, so what drives seems to be ahead of its place, then
 // behind, and would be pushed on and held back with each. Along its way it takes only a share of that. And since the
 // host had it there a moment ago, it comes there in steps, and does not leap.
@@ -142,7 +155,7 @@ void Apply(const VehicleState& state, VehicleDcb* vehicle) {
         ai_ResetVehicle(vehicle);
     }
     if (!isDead) vehicle->velocity.z = net_UnpackValue16(state.rise);
-    if (state.IsWreck() && vehicle->flags & DCB_WRECK) JumpTo(vehicle, pose);
+    if (state.IsWreck() && vehicle->flags & DCB_WRECK) FollowWreck(vehicle, pose);
     if (isDead && !wasDead) {
         JumpTo(vehicle, {pose.position, pose.yaw, vehicle->pose.pitch, vehicle->pose.roll});
         if (vehicle->health != 0 && vehicle->on_event) vehicle->on_event(vehicle, EVENT_KILLED, 0);
