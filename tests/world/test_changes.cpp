@@ -63,7 +63,7 @@ TEST_F(Changes, AScaledCrateIsSolidAsFarAsItIsSeen) {
     }
 }
 
-TEST_F(Changes, ARayThatRisesPastAHouseDoesNotMeetItsCeiling) {
+TEST_F(Changes, AHousesCeilingEndsAtItsWalls) {
     DCB* house = game.FindStatic(HOUSE);
     auto at = [house](float ahead, float left, float up) {
         FixedVec place;
@@ -71,9 +71,18 @@ TEST_F(Changes, ARayThatRisesPastAHouseDoesNotMeetItsCeiling) {
                             &place);
         return place;
     };
-    HullHit hit;
-    EXPECT_FALSE(hull_TraceSegment(house, at(14, -2, 0.5f), at(-2, 14, 9), &hit));
-    EXPECT_TRUE(hull_TraceSegment(house, at(0, -2, 1.5f), at(0, -2, 9), &hit)) << "from within it does";
+    struct Row {
+        const char* way;
+        FixedVec from, to;
+        bool meets;
+    };
+    for (const Row& row : {Row{"rises past it", at(14, -2, 0.5f), at(-2, 14, 9), false},
+                           Row{"rises over its roof", at(14, 1, 0.5f), at(-14, 1, 30), false},
+                           Row{"rises from within", at(0, -2, 1.5f), at(0, -2, 9), true}}) {
+        HullHit hit;
+        EXPECT_EQ(hull_TraceSegment(house, row.from, row.to, &hit), row.meets) << row.way;
+        EXPECT_EQ(hull_TouchesSegment(house, row.from, row.to, 0), row.meets) << row.way;
+    }
 }
 
 TEST_F(Changes, ATraceMeetsTheVolumesOfItsKind) {

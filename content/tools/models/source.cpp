@@ -376,10 +376,15 @@ private:
         static constexpr float SHARE[] = {1, 0.75f, 0.55f, 0.45f};
         return std::max(std::min(sides, 3), static_cast<int>(std::lround(static_cast<float>(sides) * SHARE[level_])));
     }
+    void AddSolid(Words& w, Mesh mesh) {   // convex
+        if (!First() || style_.solid < 0) return;
+        shape_Finish(&mesh, style_);
+        Part(w).solids.push_back({mesh, style_.solid, VOLUME_FOOTPRINT});
+    }
     void Add(Words& w, Mesh mesh, bool convex = true, float weather = 0) {
         PlanPart& part = Part(w);
+        if (convex) AddSolid(w, mesh);
         shape_Finish(&mesh, style_);
-        if (First() && style_.solid >= 0 && convex) part.solids.push_back({mesh, style_.solid, VOLUME_FOOTPRINT});
         if (weather > 0) shape_Weather(&mesh, weather);
         if (style_.seen) part.levels.back().insert(part.levels.back().end(), mesh.begin(), mesh.end());
     }
@@ -409,7 +414,8 @@ private:
         }
         Vec3 low = {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)};
         Vec3 high = {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)};
-        Add(w, shape_Box(low, high, taper, lean, sides));
+        AddSolid(w, shape_Box(low, high, taper, lean, {}));   // also where it is open: a hull without a side has no end
+        Add(w, shape_Box(low, high, taper, lean, sides), /*convex=*/false);
     }
     void Rock(Words& w) {
         Vec3 a = w.Point(), b = w.Point();
@@ -560,12 +566,7 @@ private:
             hole.top = h.Number();
             wall.holes.push_back(hole);
         });
-        int solid = style_.solid;
-        if (First() && solid >= 0)
-            for (Mesh& piece : shape_WallSolids(wall)) {
-                shape_Finish(&piece, style_);
-                Part(w).solids.push_back({piece, solid, VOLUME_FOOTPRINT});
-            }
+        for (const Mesh& piece : shape_WallSolids(wall)) AddSolid(w, piece);
         Add(w, shape_Wall(wall), false);
         if (First() && part_ == 0 && !wall.inner)
             outerWalls_.push_back({{Place(wall.from), Place(wall.to)}, wall.height});

@@ -68,13 +68,6 @@ template <typename Prepare, typename Test> void ForHulls(DCB* object, Prepare pr
 
 }   // namespace
 
-// Planes alone do not always close a hull: a ceiling that shows from below has but one.
-static bool IsWithin(const FixedBox& box, FixedVec point) {
-    static constexpr Fixed ROUNDING = FIXED_ONE / 64;
-    FixedVec reach{ROUNDING, ROUNDING, ROUNDING};
-    return BoxTouches(box, point - reach, point + reach);
-}
-
 bool hull_TraceSegment(DCB* object, FixedVec from, FixedVec to, HullHit* hit) {
     FixedVec a, b, low, high;
     bool found = false;
@@ -102,8 +95,6 @@ bool hull_TraceSegment(DCB* object, FixedVec from, FixedVec to, HullHit* hit) {
                     leave = std::min(leave, t);
             }
             if (enter < 0 || enter > leave || enter >= hit->distance) return;
-            auto at = [enter](Fixed p, Fixed q) { return p + static_cast<Fixed>((int64_t{q} - p) * enter >> 16); };
-            if (!IsWithin(volume.bounds, {at(a.x, b.x), at(a.y, b.y), at(a.z, b.z)})) return;
             found = true;
             *hit = {part, enter};
         });
@@ -121,9 +112,7 @@ static bool Clip(const CModel& model, const CVolume& volume, FixedVec a, FixedVe
         FixedVec crossing = a + FixedVec{share(b.x - a.x), share(b.y - a.y), share(b.z - a.z)};
         (da > 0 ? a : b) = crossing;
     }
-    FixedBox left = sim_BoxOf(a, b);
-    FixedVec reach{inflation, inflation, inflation};
-    return BoxTouches(volume.bounds, left.min - reach, left.max + reach);
+    return true;
 }
 
 bool hull_TouchesSegment(DCB* object, FixedVec from, FixedVec to, Fixed inflation) {
