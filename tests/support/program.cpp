@@ -68,12 +68,15 @@ void MenuProgram::TickOnce() {
     if (state_->leave) state_->leave();
     state_ = state_TakeNext();
     if (state_ && state_->enter) state_->enter();
-    game_Session.black_frames = 0;
+    if (!draws_every_tick) game_Session.black_frames = 0;
 }
 
 void MenuProgram::Tick(int ticks) {
-    for (int i = 0; i < ticks; ++i) TickOnce();
-    if (state_ && state_->draw && !state_IsNextQueued()) state_->draw();
+    for (int i = 1; i <= ticks; ++i) {
+        TickOnce();
+        bool draws = i == ticks || draws_every_tick;
+        if (draws && state_ && state_->draw && !state_IsNextQueued()) state_->draw();
+    }
 }
 
 Picture MenuProgram::Draw() {

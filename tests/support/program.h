@@ -12,7 +12,8 @@ public:
     explicit MenuProgram(int width = 0, int height = 0, const std::string& expansion = "");   // width 0: no window
     ~MenuProgram();
 
-    void Tick(int ticks = 1);   // with a frame after the last, where there is a window
+    void Tick(int ticks = 1);        // with a frame after the last, where there is a window
+    bool draws_every_tick = false;   // and a mission's first frames black: all that players see
     Picture Draw();
     std::string State() const;    // "" when the program has ended
     std::string Screen() const;   // "" when no menu is up
