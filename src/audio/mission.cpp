@@ -25,6 +25,7 @@
 #include "game/role.h"
 #include "game/text/messages.h"
 #include "missions/events/dialogue.h"
+#include "world/objects/dcb/persondcb.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
 #include "world/sim/soldier/surroundings.h"
@@ -179,6 +180,22 @@ void snd_UpdateFrame() {
 
 void snd_StopAll() {
     aud_StopAll();
+    snd_ForgetLoopChannels();
+}
+
+static bool IsOwnCry(const AudioChannelRequest& request) {
+    if (!request.key || request.key != player_Local) return false;
+    auto isOf = [&](VoiceLine line) {
+        return sndtrig_HasSample(snd_FindVoiceLine(player_Local, line), request.sample);
+    };
+    return isOf(VOICE_DEATH) || isOf(VOICE_DEATH_K);
+}
+
+void snd_StopWorld() {
+    for (int channel = 0; channel < AUDIO_CHANNELS; ++channel) {
+        bool music = channel == CHANNEL_MUSIC_LEFT || channel == CHANNEL_MUSIC_RIGHT;
+        if (!music && !IsOwnCry(aud_GetLiveRequest(channel))) aud_StopChannel(channel);
+    }
     snd_ForgetLoopChannels();
 }
 

@@ -22,6 +22,7 @@ void snd_TickMemory();    // frees old samples when the heap is nearly full
 void snd_UpdateFrame();   // listener, loops and music
 
 void snd_StopAll();        // silences the channels; loops that are still asked for start again
+void snd_StopWorld();      // the same for all but music and the cry of the player who has just died
 void snd_Reset();          // restart: nothing sounds on, the banks stay
 void snd_ClearMission();   // mission end
 void snd_UnloadBanks();

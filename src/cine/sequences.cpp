@@ -1,5 +1,5 @@
 #include "cine/sequences.h"
-#include "audio/game/sound.h"
+#include "audio/mission.h"
 #include "audio/music/blocks.h"
 #include "cine/editor/editor.h"
 #include "cine/events/cameras.h"
@@ -178,6 +178,7 @@ enum FailedStep { FAILED_BEGINS, FAILED_BUILDS, FAILED_SHOWS };
 void cine_ShowMissionFailed() {
     game_Session.game_over = true;
     dlgmgr_ClearQueue();
+    snd_StopWorld();
     mix_StopMusic();   // that of the defeat begins at once
     BeginEnding();
     new CineEventLetterbox(0, BARS, CINE_FADE_IN, /*eventFlags=*/0);
@@ -221,12 +222,13 @@ void cine_BuildFailedScreen() {
         if (!p.frame_drawn) break;
         p.epilog_wait = p.tick + FLASH_IS_WHITE;
         BuildFailedScreen(p.tick);
+        dlgmgr_ClearQueue();
+        snd_StopWorld();
         p.epilog_step = FAILED_SHOWS;
         break;
     default:
         // Until the flash hides it the world goes on: who has died falls.
         if (p.tick >= p.epilog_wait) game_Flags |= GAME_PAUSE_STEP;
-        if (p.tick >= p.epilog_wait - TICKS_PER_SECOND) snd_MuteEffects();
         CountDown();
     }
 }

@@ -511,17 +511,19 @@ TEST(Heard, WhoGetsOutHearsNoPitchJumpAndTheEngineFades) {
     EXPECT_FALSE(test_IsSounding("LPTRUCK_IDLE"));
 }
 
-TEST(Heard, WhoHasLostHearsTheWorldUntilItIsHidden) {
+TEST(Heard, OfALostMissionOnlyTheOwnCryAndTheMusicAreLeft) {
     Stage stage;
     stage.recorder.Play(stage.game, 60);
-    SndTrigSet* cry = snd_FindVoiceLine(stage.game.player, VOICE_DEATH);
-    snd_Play3D(cry, stage.game.player->pose.position, stage.game.player);
+    DCB* player = stage.game.player;
+    SndTrigSet* cry = snd_FindVoiceLine(player, VOICE_DEATH);
+    snd_Play3D(cry, player->pose.position, player);
+    snd_Play3D(snd_FindSound("RIFLE_FIRE"), player->pose.position, player);
     server_GameOver(/*winner=*/2);
+    EXPECT_FALSE(test_IsSounding("RIFLE_FIRE"));
     stage.recorder.Play(stage.game, 30);
     EXPECT_TRUE(test_IsSounding(cry->name));
-    EXPECT_GT(LoopVolume("LPSURF"), 0);
-    stage.recorder.Play(stage.game, 400);
     EXPECT_EQ(LoopVolume("LPSURF"), 0);
+    EXPECT_NE(aud_GetLiveRequest(CHANNEL_MUSIC_LEFT).sample, nullptr);
 }
 
 TEST(Heard, ASecondRadioVoicePlaysBesideTheFirst) {

@@ -147,3 +147,11 @@ int sndtrig_LoadSetSamples(SndTrigSet* set) {
         for (SndTrigMember& member : layer.members) sndtrig_LoadEntrySample(member.entry);
     return 1;
 }
+
+bool sndtrig_HasSample(const SndTrigSet* set, const AudioSample* sample) {
+    if (!set || !sample) return false;
+    for (const SndTrigLayer& layer : set->layers)
+        for (const SndTrigMember& member : layer.members)
+            if (member.entry && member.entry->sample == sample) return true;
+    return false;
+}

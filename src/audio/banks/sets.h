@@ -33,4 +33,5 @@ int sndtrig_PlayByName(std::string_view name, const SndTrigPlayParams& params, S
 AudioSample* sndtrig_PickEntry(SndTrigSet* set, uint32_t* pitch, int* volume, Fixed* range);
 SndTrigEntry* sndtrig_PickSample(SndTrigSet* set, int* volume, Fixed* range);   // loads nothing
 
-int sndtrig_LoadSetSamples(SndTrigSet* set);   // all of them; 0 for a null set
+int sndtrig_LoadSetSamples(SndTrigSet* set);                                // all of them; 0 for a null set
+bool sndtrig_HasSample(const SndTrigSet* set, const AudioSample* sample);   // a loaded one; never in a null set

@@ -36,9 +36,7 @@ struct Queues {
     int32_t last_move_tick = 0;
 } queues;
 
-constexpr int MUTE_TICKS = TICKS_PER_SECOND;
 bool effectsMuted;
-int muteTicks;   // since then, up to MUTE_TICKS
 
 bool CanPlay(const SndTrigSet* set) {
     ASSERT(process_IsMainThread());
@@ -63,13 +61,10 @@ Fixed snd_GetRange(const SndTrigSet* set) {
 }
 
 // Muting leaves the setting alone, so that it is never saved as 0.
-int snd_GetEffectsVolume() { return cfg_Settings.SFXLevel * (MUTE_TICKS - muteTicks) / MUTE_TICKS; }
+int snd_GetEffectsVolume() { return effectsMuted ? 0 : cfg_Settings.SFXLevel; }
 int snd_GetDialogueVolume() { return cfg_Settings.DialogueLevel; }
 void snd_MuteEffects() { effectsMuted = true; }
-void snd_UnmuteEffects() {
-    effectsMuted = false;
-    muteTicks = 0;
-}
+void snd_UnmuteEffects() { effectsMuted = false; }
 
 int snd_Play2D(SndTrigSet* set) { return snd_Play2DEx(set, 0, DIRECTION_AHEAD); }
 
@@ -113,7 +108,6 @@ void snd_QueueDelayed(SndTrigSet* set, FixedVec position, int ticks, int flags) 
 }
 
 void snd_TickDelayed() {
-    if (effectsMuted && muteTicks < MUTE_TICKS) ++muteTicks;
     for (DelayedSound& sound : queues.delayed) {
         if (!sound.set || --sound.ticks > 0) continue;
         if (sound.flags & DELAYED_WITHOUT_POSITION)

@@ -22,7 +22,7 @@ Fixed snd_GetRange(const SndTrigSet* set);   // how far it is heard; 0 for no se
 // The player's settings, 0 to 255.
 int snd_GetEffectsVolume();   // 0 while muted
 int snd_GetDialogueVolume();
-void snd_MuteEffects();     // within a second, when a mission's ending hides the world
+void snd_MuteEffects();     // at game over
 void snd_UnmuteEffects();   // when a cinematic stops
 
 // A direction has 256 steps a turn: 0 ahead, 64 left, 128 behind, 192 right. Volumes are 0 to 255.

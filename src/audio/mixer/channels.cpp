@@ -6,7 +6,6 @@
 
 static constexpr int HANDLE_CHANNEL_BITS = 6;
 static constexpr uint32_t GENERATIONS = (1u << (32 - HANDLE_CHANNEL_BITS)) - 1;
-static constexpr int64_t FADED_AWAY = 1024;   // of 32768: 30 dB below what a new sound can be
 static constexpr uint32_t FALLBACK_PITCH = 256, STOP_PITCH = 4096;
 
 static constexpr struct {
@@ -70,19 +69,16 @@ static int Loudness(const AudioChannelRequest& request) {
 AudioHandle aud_PlaySound(const AudioSample* sample, int direction, int volume, int, uint32_t pitch, AudioKey key) {
     AudioChannelRequest request = Request(sample, direction, volume, pitch, key);
     AudioLock lock;
-    int leastHeard = -1;
-    int64_t least = INT64_MAX;
+    int softest = -1, below = 2 * Loudness(request);
     for (int channel = CHANNEL_FIRST_POOL; channel < AUDIO_CHANNELS; ++channel) {
         const AudioChannelRequest& live = aud_ChannelAt(channel).live.request;
         bool same = key && live.key == key && live.sample == sample;
         int loudness = same ? 0 : Loudness(live);
-        int64_t heard = loudness ? int64_t{mix_GetPeakAhead(channel) + 1} * loudness * loudness : 0;
-        bool fadesAway = heard < FADED_AWAY * Loudness(request) * Loudness(request);
-        if (heard >= least || (loudness >= 2 * Loudness(request) && !fadesAway)) continue;
-        least = heard;
-        leastHeard = channel;
+        if (loudness >= below) continue;
+        below = loudness;
+        softest = channel;
     }
-    return aud_StartChannel(leastHeard, request);
+    return aud_StartChannel(softest, request);
 }
 
 AudioHandle aud_PlayOnChannel(int channel, const AudioSample* sample, int direction, int volume, int, uint32_t pitch,

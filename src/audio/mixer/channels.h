@@ -54,8 +54,8 @@ public:
 // All give 0 and change nothing for a null or unmarked sample, a channel that there is not, or a stale handle.
 // `spread` is accepted and not used.
 
-// On the pool channel of which least will be heard, unless it is twice as loud as the new sound and does not fade away;
-// the same sample with the same key counts as silence.
+// On the pool channel that is softest, if it is not twice as loud as the new sound; the same sample with the same key
+// counts as silence.
 AudioHandle aud_PlaySound(const AudioSample* sample, int direction, int volume, int spread, uint32_t pitch,
                           AudioKey key);
 AudioHandle aud_PlayOnChannel(int channel, const AudioSample* sample, int direction, int volume, int spread,

@@ -265,21 +265,7 @@ void mix_FadeCutSound(int channel) {
     const AudioSample& sample = *c.live.request.sample;
     c.cut = {.gains = Hushed(channel, c), .next = 0};
     ReaderOf(sample)(sample, c.position + c.step, c.step, count, c.cut.values);
-    for (int i = 0; i < count; ++i)
-        c.cut.values[i] = static_cast<int16_t>(c.cut.values[i] * (CutSound::FRAMES - i) / CutSound::FRAMES);
-}
-
-int mix_GetPeakAhead(int channel) {
-    constexpr int APART = 32;   // frames: it need not be exact
-    const Channel& c = aud_ChannelAt(channel);
-    const AudioSample& sample = *c.live.request.sample;
-    int end = static_cast<int>(sample.frames), at = std::max(end + (c.position >> POSITION_BITS), 0), peak = 0;
-    if (c.position == -1) at = 0;   // it begins with the next frame
-    for (; at < end; at += APART)
-        peak =
-            std::max(peak, std::abs(sample.bytes_per_sample == 2 ? reinterpret_cast<const int16_t*>(sample.Data())[at]
-                                                                 : static_cast<int8_t>(sample.Data()[at]) * 256));
-    return peak;
+    for (int i = 0; i < count; ++i) c.cut.values[i] = static_cast<int16_t>(c.cut.values[i] * (count - i) / count);
 }
 
 void mix_Init(int rate) {

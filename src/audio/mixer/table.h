@@ -38,4 +38,3 @@ void mix_UpdateChannelGains(int channel);   // gains and step from the live requ
 void mix_BindChannelSample(int channel);    // the same, and back to the sample's start
 void mix_NextQueued(int channel);           // the live sample has ended
 void mix_FadeCutSound(int channel);         // something else is about to take the place of the live sample
-int mix_GetPeakAhead(int channel);          // of what is left of the live sample, 0 to 32768, before the gains

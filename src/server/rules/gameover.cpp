@@ -110,7 +110,7 @@ static void EndMission(bool won) {
     err_Log(text_Format("Mission %s in tick %i", won ? "won" : "lost", game_TickCount));
     Music_PostEvent(won ? MUSIC_EVENT_WON : MUSIC_EVENT_LOST);
     ffb_Reset();
-    if (won) snd_MuteEffects();   // who has lost hears it until it is hidden
+    snd_MuteEffects();
     won ? cine_PlayEndSequence() : cine_ShowMissionFailed();
 }
 
