@@ -7,6 +7,7 @@
 #include "core/system.h"
 #include "platform/desktop/audio.h"
 #include <algorithm>
+#include <utility>
 
 static constexpr int DEFAULT_RATE = 22050;
 static constexpr int LOW_OUTPUT = 3;
@@ -52,8 +53,20 @@ static void MoveBackCentreForward(int16_t* samples, int frames) {
         std::rotate(frame + 4, frame + 6, frame + 7);
 }
 
+// Sound that broke off would click.
+static void Fade(int16_t* samples, int frames, bool in) {
+    const int outputs = aud_GetDeviceOutputs();
+    for (int i = 0; i < frames * outputs; ++i) {
+        int frame = i / outputs;
+        samples[i] = static_cast<int16_t>(samples[i] * (in ? frame : frames - 1 - frame) / frames);
+    }
+}
+
+static bool wasAwake = true;   // at the last buffer; only its thread reads this
+
 void aud_FillBuffer(int16_t* samples, int frames) {
-    if (!sys_IsAwake()) {
+    bool awake = sys_IsAwake(), changes = std::exchange(wasAwake, awake) != awake;
+    if (!awake && !changes) {
         std::fill_n(samples, frames * aud_GetDeviceOutputs(), 0);
         return;
     }
@@ -61,4 +74,5 @@ void aud_FillBuffer(int16_t* samples, int frames) {
     mix_Render(samples, static_cast<size_t>(frames * outputs) * sizeof *samples);
     if (outputs == 5) AddSilentLowOutput(samples, frames);
     if (outputs == 7) MoveBackCentreForward(samples, frames);
+    if (changes) Fade(samples, frames, /*in=*/awake);
 }

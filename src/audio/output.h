@@ -23,6 +23,6 @@ void aud_RestartWithoutDevice(const AudioSettings& settings);
 void aud_Shutdown();
 bool aud_IsRunning();
 
-// What the device's thread calls. Without the focus it gives silence, and the channels wait.
+// What the device's thread calls. Without the focus it fades into silence, and the channels wait.
 void aud_FillBuffer(int16_t* samples, int frames);
 int aud_GetDeviceOutputs();   // samples in each of its frames

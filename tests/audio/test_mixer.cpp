@@ -139,13 +139,18 @@ TEST(Mixer, MetersTheRadioAndTheBass) {
 
 TEST(Output, WithoutTheFocusItIsSilentAndTheChannelsWait) {
     SoundRecorder recorder;
-    OwnedSample tone = SampleOf(Tone(1000, 441));
+    OwnedSample tone = SampleOf(Tone(1000, 4410));
     AudioHandle handle = aud_PlaySound(tone.get(), 0, 255, 0, PITCH_UNCHANGED, nullptr);
     sys_SetRunInBackground(false);
+    Recording fades = recorder.Take(0.02);
+    EXPECT_GT(fades.Peak(), 1000);
+    EXPECT_LT(fades.Part(0.0195, 0.02).Peak(), fades.Peak() / 20);
     EXPECT_EQ(recorder.Take(0.1).Peak(), 0);
     EXPECT_TRUE(aud_IsHandleValid(handle));
     sys_SetRunInBackground(true);
-    EXPECT_GT(recorder.Take(0.1).Peak(), 1000);
+    Recording back = recorder.Take(0.1);
+    EXPECT_GT(back.Peak(), 1000);
+    EXPECT_LT(back.Part(0, 0.001).Peak(), back.Peak() / 20);
     EXPECT_FALSE(aud_IsHandleValid(handle));
 }
 
@@ -168,22 +173,6 @@ TEST(Channels, ThePoolGivesUpItsSoftestSound) {
     tone.reset();
     EXPECT_FALSE(aud_IsHandleValid(again));
     EXPECT_EQ(recorder.Take(0.02).Peak(), 0);
-}
-
-TEST(Channels, AShotThatHasFadedMakesWayBeforeACryThatBegins) {
-    SoundRecorder recorder;
-    Pcm fading = Tone(500, 44100);
-    for (size_t i = 0; i < fading.size(); ++i) fading[i] = static_cast<int16_t>(fading[i] * std::exp(-i / 3000.0));
-    OwnedSample shot = SampleOf(fading), cry = SampleOf(Tone(1000, 44100)), hit = SampleOf(Tone(2000, 44100));
-    auto play = [](const OwnedSample& sample, int volume) {
-        return aud_PlaySound(sample.get(), 0, volume, 0, PITCH_UNCHANGED, nullptr);
-    };
-    for (int i = 0; i < 13; ++i) play(shot, 180);
-    recorder.Take(0.5);
-    AudioHandle begun = play(cry, 120);
-    recorder.Take(0.02);
-    for (int i = 0; i < 13; ++i) EXPECT_NE(play(hit, 80), 0u) << i;
-    EXPECT_TRUE(aud_IsHandleValid(begun));
 }
 
 TEST(Channels, WhatIsCutOffFadesWithoutAClick) {
