@@ -70,6 +70,15 @@ void CloseLoop(Wave* wave, size_t frames) {
     values.resize(frames);
 }
 
+// A sound keeps its channel as long as it lasts, so it ends where nobody hears it any more.
+void CloseSound(Wave* wave) {
+    constexpr float UNHEARD = 0.004f;   // of its peak: 48 dB below
+    const float least = UNHEARD * synth_Peak(*wave);
+    std::vector<float>& values = wave->values;
+    while (values.size() > 1 && std::abs(values.back()) < least) values.pop_back();
+    synth_FadeOut(wave, static_cast<float>(values.size()) / wave->rate / 10);
+}
+
 void StepOver(Words& line) {
     while (line.More()) line.Name();
 }
@@ -157,7 +166,7 @@ private:
             if (options.loop)
                 CloseLoop(&wave, static_cast<size_t>(seconds * options.rate));
             else
-                synth_FadeOut(&wave, seconds / 10);
+                CloseSound(&wave);
 
             std::string file = entry + (options.format == SampleFormat::Aud1 ? ".aud" : ".wav");
             Pcm pcm = synth_ToPcm(wave, options.peak / synth_Peak(wave));

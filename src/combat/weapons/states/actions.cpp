@@ -63,7 +63,8 @@ void ctrlramp_Tick() {
 // --- Actions ---------------------------------------------------------------------------------------------------
 
 void act_PlaySound(const ActionDef* action, DCB* owner, FixedVec position) {
-    snd_Play3DAt(action->soundset, owner == player_Local ? owner->pose.position : position);
+    // With its owner, so that the next shot of the same gun takes the last one's channel when none is free.
+    snd_Play3D(action->soundset, owner == player_Local ? owner->pose.position : position, owner);
 }
 
 void act_PlayEndSound(const ActionDef* action, DCB* owner, FixedVec position) {
