@@ -112,13 +112,18 @@ static bool IsAtHand(const PersonDcb* player, FixedVec place) {
     return math_Length(place - player->pose.position) <= REACH;
 }
 
-static DCB* LayDown(const DropRequest& request, int item) {
-    static constexpr Fixed THROW_SPEED = FIXED_ONE / 8;   // a tick
+// It falls from there, and comes down at the place that they named.
+static FixedVec InHandsOf(const PersonDcb* player, FixedVec place) {
+    FixedVec hands = player->pose.position, way = IsAtHand(player, place) ? place - hands : FixedVec{};
+    return hands + FixedVec{way.x / 2, way.y / 2, player->eye_offset.z * 3 / 4};
+}
+
+static DCB* Drop(const DropRequest& request, int item) {
     DCB* object = dcb_SpawnFromTemplate({.item_index = item});
     if (!object) return nullptr;
     object->pose = {request.position, request.heading << 24};
     FixedPose way = {{}, object->pose.yaw, request.pitch << 24};
-    object->velocity = math_PointAhead(way, request.flags & DropRequest::SLOW ? THROW_SPEED / 8 : THROW_SPEED);
+    object->velocity = math_PointAhead(way, request.flags & request.SLOW ? request.SLOW_SPEED : request.SPEED);
     if (request.flags & DropRequest::THROWN) object->flags |= DCB_CARRIED;
     object->weapon_id = static_cast<uint8_t>(request.weapon);
     dcb_EnableItemType(item);
@@ -140,8 +145,8 @@ void server_OnDrop(ServerPlayerSlot* slot, const DropRequest& request) {
     if (!(player->flags & DCB_DEAD) || std::exchange(slot->hasDropped, true)) return;
     int item = itm_FindById(request.item_id);
     DropRequest sound = request;
-    if (!IsAtHand(player, request.position)) sound.position = player->pose.position;
-    const DCB* object = item ? LayDown(sound, item) : nullptr;
+    sound.position = InHandsOf(player, request.position);
+    const DCB* object = item ? Drop(sound, item) : nullptr;
     if (!object) return;
     if (player->weapon_id == request.weapon)
         wpn_TakeInHand(player, /*slot=*/nullptr);   // nobody sees them hold it, too

@@ -4,10 +4,12 @@
 #include "audio/game/listener.h"
 #include "audio/game/sound.h"
 #include "audio/mission.h"
+#include "audio/mixer/mixer.h"
 #include "audio/music/music.h"
 #include "core/files/files.h"
 #include "game/role.h"
 #include "world/objects/dcb/persondcb.h"
+#include <algorithm>
 #include <cstdlib>
 
 RadioState radio_State;
@@ -76,6 +78,12 @@ const AudioSample* radio_PlayOwnFile(std::string_view fileName, DCB* speaker, DC
     radio_State.range = range;
     Start(radio_State.own_sample);
     return radio_State.own_sample;
+}
+
+float radio_GetLoudness(const DCB* person) {
+    constexpr float LOUD = 350;   // of the mixer's levels
+    bool speaks = person && radio_State.speaker == person;
+    return speaks ? std::min(static_cast<float>(mix_GetSmoothVoiceLevel()) / LOUD, 1.0f) : 0;
 }
 
 void radio_Update() {

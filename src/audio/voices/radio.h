@@ -27,5 +27,7 @@ int radio_PlayFile(SndTrigSet* set, DCB* addressee);   // spoken by the local pl
 const AudioSample* radio_PlayOwnFile(std::string_view fileName, DCB* speaker, DCB* addressee = nullptr,
                                      Fixed range = 0);
 
+float radio_GetLoudness(const DCB* person);   // of their voice, while it plays: 1.0 at a loud word
+
 void radio_Update();   // once a frame
 void radio_Reset();    // stops the voice and frees its sample

@@ -243,6 +243,7 @@ struct DropRequest {
     enum Flag : uint8_t { THROWN = 0x1, SLOW = 0x2 };
     static constexpr int32_t NO_TAG = -1;
     static constexpr int LIFE_IN_NETWORK = 11160, LIFE_ALONE = 37200;   // ticks on the ground: 3 and 10 minutes
+    static constexpr Fixed SPEED = FIXED_ONE / 8, SLOW_SPEED = FIXED_ONE / 64;   // ahead, a tick
 
     int item_id = 0, weapon = 255;
     int amounts[6] = {};

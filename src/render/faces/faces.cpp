@@ -1,4 +1,5 @@
 #include "render/faces/faces.h"
+#include "audio/voices/radio.h"
 #include "combat/weapons/defs/weapondef.h"
 #include "combat/weapons/slots/slots.h"
 #include "core/files/files.h"
@@ -273,11 +274,11 @@ static void AssignTargets() {
     }
 }
 
-static void DrawInto(GTexRT* target, const FaceInstance& face, bool detail) {
+static void DrawInto(GTexRT* target, const GrmMesh& mesh, float blend, bool detail) {
     if (!target || Ghw::SelectTarget(target, 0x808080, FAR_DEPTH) != 0) return;
     if (Ghw::BeginScene() == 0) {
         grm_SetDrawTarget(0, 0, target->width, target->height);
-        grm_DrawFace(*face.mesh, face.blend, detail);
+        grm_DrawFace(mesh, blend, detail);
         Ghw::EndScene();
     }
     Ghw::DeselectTarget(target);
@@ -287,11 +288,15 @@ static void RenderFace(const FaceInstance& face) {
     auto number = static_cast<uint32_t>(&face - faces.instances);
     bool turn = ((number ^ faces.renders) & 3) == 0;
     if (!turn && face.owner != player_Local && !face.slotChanged && face.distance > CLOSE) return;
-    grm_SelectGestures(face.mesh, EXPRESSIONS[face.previous].name, EXPRESSIONS[face.current].name);
+    // Whoever is heard opens their mouth, with whatever face they do it.
+    float speech = radio_GetLoudness(face.owner);
+    const char *previous = EXPRESSIONS[face.previous].name, *current = EXPRESSIONS[face.current].name;
+    grm_SelectGestures(face.mesh, speech > 0 ? current : previous, speech > 0 ? "TALK" : current);
+    float blend = speech > 0 ? speech : face.blend;
     grm_SetEyeOffset(face.mesh, face.eyeX * 0.02f, face.eyeY * 0.01f);
     const FaceTextures& target = faces.targets[face.targetSlot];
-    if (face.fine) DrawInto(target.detail, face, /*detail=*/true);
-    DrawInto(target.base, face, /*detail=*/false);
+    if (face.fine) DrawInto(target.detail, *face.mesh, blend, /*detail=*/true);
+    DrawInto(target.base, *face.mesh, blend, /*detail=*/false);
     Ghw::SelectMaterial(Ghw::GetDefaultMaterial(MATERIAL_OPAQUE), 0);
 }
 

@@ -38,6 +38,7 @@ struct AnimMap {
 };
 
 static constexpr int BLEND_TICKS = 10, SLOW_BLEND_TICKS = 15, LOOP_BLEND_TICKS = 8;
+static constexpr int FALL_TICKS = 45;   // of the dead, down to the ground
 static constexpr float LAST_PHASE = 0.99999f;
 
 static struct {
@@ -70,6 +71,7 @@ static bool StartReset(AnimChannel* channel) {
     channel->animation = reset;
     channel->climbed = 0;
     channel->hands = channel->lies = 0;
+    channel->looks = 1;
     return true;
 }
 
@@ -231,10 +233,6 @@ void animmap_AdvanceWeaponAnim(AnimChannel* channel) {
     }
 }
 
-static bool IsLying(int state) {
-    return state == ANIM_IDLE_PRONE || (state >= ANIM_PRONE_WALK && state < ANIM_PRONE_WALK + 8);
-}
-
 void animmap_SetAnimation(AnimChannel* channel, int state) {
     if (state <= 0 || state >= ANIMATION_STATES) return;
     const BoneAnimation* animation = channel->map->Take(state);
@@ -243,7 +241,7 @@ void animmap_SetAnimation(AnimChannel* channel, int state) {
     bone_StartAnimation(&channel->player, &channel->player.current, animation, PLAY_DEFAULTS, 0);
     channel->state = state;
     channel->animation = animation;
-    channel->lies = IsLying(state) ? 1.0f : 0.0f;
+    channel->lies = 0;
 }
 
 int animmap_GetLength(AnimChannel* channel, int state) {
@@ -301,18 +299,25 @@ static void Fade(float* value, bool in, int ticks) {
     *value = std::clamp(*value + (in ? step : -step), 0.0f, 1.0f);
 }
 
+static bool EndsOnTheGround(int state) {
+    bool crawls = state >= ANIM_PRONE_WALK && state < ANIM_PRONE_WALK + 8;
+    return crawls || state == ANIM_IDLE_PRONE || state == ANIM_RUN_TO_PRONE || state >= ANIM_DEATH_FIRE;
+}
+
 void animmap_AdvanceObject(AnimMotion* motion, DCB* object) {
     PersonDcb* person = dcb_AsPerson(object);
     if (!person || !person->body_channel) return;
+    bool dead = person->flags & DCB_DEAD;
     if (AnimChannel* upper = person->upper_channel) {
         AdvanceState(upper, &person->requested_upper, &person->deferred_upper, 0);
         Fade(&upper->hands, upper->state != ANIM_RESET, BLEND_TICKS);
+        Fade(&upper->looks, !dead, BLEND_TICKS);
     }
     AnimChannel* body = person->body_channel;
     AdvanceState(body, &person->requested_body, &person->deferred_body, person->start_frame);
     person->start_frame = 0;
-    if (body->state < ANIM_DEATH_FIRE)
-        Fade(&body->lies, IsLying(body->state) || body->state == ANIM_RUN_TO_PRONE, BLEND_TICKS);
+    bool onSlope = !person->support && !person->mounted_on && !(person->flags & DCB_IN_WATER);
+    Fade(&body->lies, onSlope && EndsOnTheGround(body->state), dead ? FALL_TICKS : BLEND_TICKS);
     if (!motion) return;
 
     RootMotion sample = bone_SampleMotion(body->player);

@@ -20,7 +20,8 @@ struct AnimChannel {
     int state = 0;
     const BoneAnimation* animation = nullptr;
     float hands = 0;     // the upper body's: rises to 1 while it does something of its own
-    float lies = 0;      // the body's: rises to 1 while it lies down
+    float looks = 1;     // the upper body's: sinks to 0 when they die, and no longer hold themselves upright
+    float lies = 0;      // the body's: rises to 1 while it lies on the ground, and along it
     Fixed climbed = 0;   // the height that the root motion had reached at the last tick
 };
 

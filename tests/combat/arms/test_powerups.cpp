@@ -99,11 +99,15 @@ TEST(Powerups, TheWeaponOfTheDeadLiesOnTheGroundToBeTaken) {
     ASSERT_TRUE(game.Fetch(SHOTGUN, "WPN_SHOTGUN"));
     int pickup = player_Weapon()->pickup_type;
     person_Hurt(game.player, 1000, /*deathState=*/180);
-    game.Play(120);
+    game.Play(4);
     VehicleDcb* dropped = ArmedGame::Find(pickup);
     ASSERT_TRUE(dropped);
-    FixedVec at = dropped->pose.position;
-    EXPECT_NEAR(math_ToFloat(at.z - polytrn_GetGroundHeight(at.x, at.y)), 0, 0.1f);
+    const FixedVec& at = dropped->pose.position;
+    auto height = [&] { return math_ToFloat(at.z - polytrn_GetGroundHeight(at.x, at.y)); };
+    EXPECT_NEAR(height(), 1.2f, 0.2f) << "it falls out of the hands";
+    game.Play(40);
+    EXPECT_NEAR(height(), 0, 0.1f);
+    game.Play(76);
     for (int i = 0; i < 20 && (game.player->flags & DCB_DEAD); ++i) game.Fire(/*heldTicks=*/60);
     ASSERT_FALSE(game.player->flags & DCB_DEAD);
     EXPECT_EQ(game.Rounds("WPN_SHOTGUN"), 0);

@@ -1,5 +1,7 @@
 // How bodies move, as others see them: nothing of them leaps from one tick to the next.
 #include "combat/rounds/range.h"
+#include "combat/wounds/death.h"
+#include "world/env/environment.h"
 #include "world/models/pose/person.h"
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -91,15 +93,48 @@ TEST_F(Bodies, WhoIsShotAtARunDoesNotStopAtOnce) {
 }
 
 TEST_F(Bodies, AStepUpLiftsThemInSeveralTicks) {
-    FixedVec at = Meadow(0, 0);
-    PersonDcb* man = PutDummy(at);
-    game.Play(10);
-    man->pose.position.z -= FIXED_ONE / 2 - 0x100;   // as if the ground before him were higher
+    PersonDcb* man = PutDummy(Beside(Put(CRATE_ITEM, Meadow(0, 0)), 0, 0, 3));
+    game.Play(60);
+    ASSERT_TRUE(man->support);
+    Fixed top = man->pose.position.z;
+    man->pose.position.z -= FIXED_ONE / 2 - 0x100;   // as if he came to it from a lower one
     game.Play(1);
-    EXPECT_EQ(man->pose.position.z, at.z);
-    EXPECT_LT(PartsOf(*man)[HEAD].z, at.z + FIXED_ONE * 3 / 2);
+    EXPECT_EQ(man->pose.position.z, top);
+    EXPECT_LT(PartsOf(*man)[HEAD].z, top + FIXED_ONE * 3 / 2);
     game.Play(40);
-    EXPECT_GT(PartsOf(*man)[HEAD].z, at.z + FIXED_ONE * 3 / 2);
+    EXPECT_GT(PartsOf(*man)[HEAD].z, top + FIXED_ONE * 3 / 2);
+}
+
+TEST_F(Bodies, ASteepSlopeDoesNotShakeTheEyesOfWhoRunsUpIt) {
+    PersonDcb* man = PutDummy(OnGround(Metres(122, 158, 0)));
+    int32_t east = 0, south = 0;
+    polytrn_GetSlope(man->pose.position.x, man->pose.position.y, &east, &south);
+    man->pose.yaw = man->body_yaw = math_FixedAtan2(-south, east);
+    man->control = CONTROL_MOVE;
+    game.Play(50);
+    auto eyes = [man] { return math_ToFloat(man->pose.position.z + man->eye_offset.z); };
+    float before = eyes(), steepest = 0;
+    game.Play(1);
+    for (float rise = eyes() - before, next = 0; man->moving_ticks < 90; rise = next) {
+        before = eyes();
+        game.Play(1);
+        next = eyes() - before;
+        EXPECT_NEAR(next, rise, 0.02f) << man->moving_ticks;
+        steepest = std::max(steepest, next);
+    }
+    EXPECT_GT(steepest, 0.095f) << "it was not steep enough to tell";
+}
+
+TEST_F(Bodies, WhoIsShotWhileSwimmingComesToFloat) {
+    FixedVec at{0, 0, envState.waterLevel - FIXED_ONE};
+    while (polytrn_GetGroundHeight(at.x, at.y) > envState.waterLevel - 3 * FIXED_ONE) at.x -= 4 * FIXED_ONE;
+    PersonDcb* man = PutDummy(at);
+    game.Play(60);
+    ASSERT_TRUE(man->flags & DCB_IN_WATER);
+    person_Hurt(man, 10000, 0);
+    EXPECT_LT(WidestStep(*man, 200), 0.15f);
+    for (int foot : FEET)
+        EXPECT_NEAR(math_ToFloat(PartsOf(*man)[static_cast<size_t>(foot)].z - envState.waterLevel), 0, 0.25f);
 }
 
 }   // namespace

@@ -20,6 +20,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/traces.h"
+#include "world/sim/soldier/person.h"
 #include "worldrender/particles/particles.h"
 #include <algorithm>
 #include <bit>
@@ -124,12 +125,17 @@ void powerup_respawn(ActionDef* action, DCB* object, DCB*) {
     attach_CreateObjectLights(object);
 }
 
-// A dropped weapon comes with a speed. It lies down flat on what is below it, and its time begins.
-static void LieDown(DCB* weapon) {
+// A dropped weapon comes with a speed. It turns flat while it falls, and lies on what is below it; its time begins.
+static void Fall(DCB* weapon) {
     static constexpr Fixed HALF_THICKNESS = FIXED_ONE / 24;
-    FixedVec& at = weapon->pose.position;
-    at.z =
-        sim_TraceSegment(at + FixedVec{0, 0, FIXED_ONE}, weapon, /*hit=*/nullptr, /*noTerrain=*/false) + HALF_THICKNESS;
+    static constexpr Angle TURN = ANGLE_QUARTER / 20;   // a tick
+    FixedVec above = weapon->pose.position + FixedVec{0, 0, FIXED_ONE / 2}, &at = weapon->pose.position;
+    weapon->velocity.z -= GRAVITY;
+    at = at + weapon->velocity;
+    weapon->pose.roll = std::min(weapon->pose.roll + TURN, ANGLE_QUARTER);
+    Fixed ground = sim_TraceSegment({at.x, at.y, above.z}, weapon, /*hit=*/nullptr, /*noTerrain=*/false);
+    if (at.z > ground + HALF_THICKNESS) return;
+    at.z = ground + HALF_THICKNESS;
     weapon->pose.roll = ANGLE_QUARTER;
     weapon->velocity = {};
     weapon->placed = 1;
@@ -174,7 +180,7 @@ static bool IsInTheWay(const DCB* object) {
 // It is back in the tick in which its countdown ends: at 0, somebody who stands on it would take it unseen.
 void powerup_RespawnTick(DCB* object) {
     PowerupState& state = object->powerup;
-    if (object->velocity != FixedVec{}) LieDown(object);
+    if (object->velocity != FixedVec{}) Fall(object);
     if (!game_Role.host || state.respawns_left == 0 || state.countdown == PRESENT) return;
     if (--state.countdown > 0) return;
     if (IsInTheWay(object)) {
@@ -310,6 +316,7 @@ static void Follow(DCB* object, const PowerupNetState& state) {
                      net_UnpackValue16(state.place[2])};
         object->pose.position = client_State.world_origin + way;
         object->pose.roll = ANGLE_QUARTER;
+        object->velocity = {};
         object->placed = 1;
     }
     if (away == wasAway) return;

@@ -165,8 +165,10 @@ void _Window::ReadFont(const MarkupNode& element) {
 void _Window::ReadCursor(const MarkupNode& element) {
     const MarkupNode* file = markup_FindChild(&element, "FILE");
     const MarkupNode* flags = markup_FindChild(&element, "FLAGS");
-    if (file)
-        cursor_ = LoadImage(mnu_Text(*file), flags ? ParseFlagNames(mnu_Text(*flags)) : DRAW_STANDARD_TRANSPARENT);
+    if (!file) return;
+    const std::string name = mnu_Text(*file);   // empty: no pointer shows here
+    const uint32_t drawFlags = flags ? ParseFlagNames(mnu_Text(*flags)) : DRAW_STANDARD_TRANSPARENT;
+    cursor_ = name.empty() ? 0 : LoadImage(name, drawFlags);
 }
 
 void _Window::ReadHotKey(const MarkupNode& element) {

@@ -9,7 +9,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
-#include "world/sim/collide/traces.h"
 #include <cstdio>
 
 static constexpr int TEAMS = 4;
@@ -93,5 +92,5 @@ void client_OnObjectDropped(const ObjectDroppedMessage& message) {
     object->weapon_id = static_cast<uint8_t>(message.weapon);
     TakeSeats(object, message);
     mission_FinishObject(object);
-    sim_UpdateSupport(object);
+    object->velocity = math_PointAhead({{}, object->pose.yaw}, DropRequest::SLOW_SPEED);   // it falls, as for the host
 }

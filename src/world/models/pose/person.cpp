@@ -1,8 +1,6 @@
 #include "world/models/pose/person.h"
-#include "audio/mixer/mixer.h"
 #include "audio/voices/radio.h"
 #include "core/log/assert.h"
-#include "game/ticks.h"
 #include "vehicles/move/seats.h"
 #include "world/models/animmap.h"
 #include "world/objects/avatars.h"
@@ -22,26 +20,20 @@ static uint64_t PartsAboveWaist(const PosedPart* parts, int count) {
     return above;
 }
 
-// 1: they hold themselves upright; 0: dead, and limp.
-static float HoldOf(const PersonDcb& person) {
-    constexpr int SINKS = 12;   // ticks
-    if (!(person.flags & DCB_DEAD)) return 1;
-    return 1 - static_cast<float>(std::clamp(game_TickCount - person.death_tick, 0, SINKS)) / SINKS;
-}
-
 static PoseLayer UpperBody(const PersonDcb& person, const PosedPart* parts, int count) {
     PoseLayer layer;
-    float hold = HoldOf(person);
-    if (count <= WAIST || hold <= 0) return layer;
+    const AnimChannel* upper = person.upper_channel;
+    if (count <= WAIST || !upper || (upper->looks <= 0 && upper->hands <= 0)) return layer;
     layer.parts = PartsAboveWaist(parts, count);
-    layer.weight = person.upper_channel ? person.upper_channel->hands : 0;
-    if (layer.weight > 0) layer.player = &person.upper_channel->player;
+    layer.weight = upper->hands;
+    if (layer.weight > 0) layer.player = &upper->player;
     // Renderer axes: to the left is a negative turn about y, and looking up one about x.
     // Who lies facing uphill looks along the ground, not into it.
     Angle look = person.pose.pitch, slope = person_GetBodyPose(person, person.pose.position).pitch;
     Angle up = std::max(look - slope, std::min(look, 0));
-    float yaw = -static_cast<float>(person.pose.yaw - person.body_yaw) * ANGLE_UNIT * hold,
-          pitch = -static_cast<float>(up) * ANGLE_UNIT * hold, lean = -math_ToFloat(person.lean) * LEAN_ANGLE * hold;
+    float yaw = -static_cast<float>(person.pose.yaw - person.body_yaw) * ANGLE_UNIT * upper->looks,
+          pitch = -static_cast<float>(up) * ANGLE_UNIT * upper->looks,
+          lean = -math_ToFloat(person.lean) * LEAN_ANGLE * upper->looks;
     layer.turn = math_MulFloatMatrix(math_MulFloatMatrix(math_FloatRotationX(pitch), math_FloatRotationZ(lean)),
                                      math_FloatRotationY(yaw));
     return layer;
@@ -60,10 +52,11 @@ static bool PoseBody(const PersonDcb& person, const PosedPart* parts, int count,
 
 // Whoever speaks over the radio nods to what they say.
 static void Nod(const PersonDcb& person, const RModel& level, Mat4* posed) {
-    constexpr float DEEPEST = 0.12f, LOUDEST = 1023;   // radians
-    if (radio_State.speaker != &person || person.flags & DCB_DEAD || level.subObjects.size() <= PART_HEAD) return;
+    constexpr float DEEPEST = 0.12f;   // radians
+    float loudness = radio_GetLoudness(&person);
+    if (loudness <= 0 || level.subObjects.size() <= PART_HEAD) return;
     Vec3 neck = level.subObjects[PART_HEAD].pivot;
-    Mat4 nod = math_FloatRotationX(DEEPEST * static_cast<float>(mix_GetSmoothVoiceLevel()) / LOUDEST);
+    Mat4 nod = math_FloatRotationX(DEEPEST * loudness);
     nod = math_MulFloatMatrix(math_FloatTranslation(-neck.x, -neck.y, -neck.z), nod);
     nod = math_MulFloatMatrix(nod, math_FloatTranslation(neck.x, neck.y, neck.z));
     posed[PART_HEAD] = math_MulFloatMatrix(nod, posed[PART_HEAD]);
@@ -101,24 +94,17 @@ FixedVec person_GetPartCentre(const PersonDcb& person, const Mat4* posedCollisio
     return place;
 }
 
-static constexpr int FALL_TICKS = 45;
-
-// How far they have gone down to the ground, of FALL_TICKS.
-static int FallenTicks(const PersonDcb& person) {
-    int low = person.body_channel ? static_cast<int>(person.body_channel->lies * FALL_TICKS) : 0;
-    int fallen = person.flags & DCB_DEAD ? game_TickCount - person.death_tick : 0;
-    return std::clamp(std::max(low, fallen), 0, FALL_TICKS);
-}
+static Angle Share(Angle angle, float part) { return static_cast<Angle>(static_cast<float>(angle) * part); }
 
 FixedPose person_GetBodyPose(const PersonDcb& person, FixedVec at) {
     FixedPose pose{at, person.body_yaw, 0, 0};
-    int fallen = FallenTicks(person);
-    if (!fallen || person.mounted_on || person.support || person.flags & DCB_IN_WATER) return pose;
+    float lies = person.body_channel ? person.body_channel->lies : 0;
+    if (lies <= 0) return pose;
     int32_t east = 0, south = 0, s = math_Sin(pose.yaw), c = math_Cos(pose.yaw);
     polytrn_GetSlope(at.x, at.y, &east, &south);
     int32_t ahead = math_Mul22(east, c) - math_Mul22(south, s), left = -math_Mul22(east, s) - math_Mul22(south, c);
-    pose.pitch = math_FixedAtan2(ahead, SLOPE_BASE) / FALL_TICKS * fallen;
-    pose.roll = math_FixedAtan2(left, math_Length2D(SLOPE_BASE, ahead)) / FALL_TICKS * fallen;
+    pose.pitch = Share(math_FixedAtan2(ahead, SLOPE_BASE), lies);
+    pose.roll = Share(math_FixedAtan2(left, math_Length2D(SLOPE_BASE, ahead)), lies);
     return pose;
 }
 

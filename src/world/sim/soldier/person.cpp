@@ -37,6 +37,7 @@ int sim_FallSpeedLimit = 11, sim_ForcedAnimation = 0;
 static constexpr Fixed JUMP_SPEED = 4300;                  // a tick; lifts the feet by 0.84 m
 static constexpr int RUN_AFTER = 20;                       // ticks straight ahead before a walk becomes a run
 static constexpr Fixed SWIM_DEPTH = 0x16000;               // 1.38 m: deeper water carries a person
+static constexpr Fixed FLOAT_DEPTH = 0x3000;               // 0.19 m: the dead float at the surface
 static constexpr int32_t STEEPEST = 560;                   // ground that rises more over 2 m (in 1/256 m) is slid down
 static constexpr Fixed AIR_SPEED = 2097, AIR_PUSH = 100;   // 2 m/s a tick; what one gains of it in the air each tick
 static constexpr Fixed HEAD_CLEARANCE = FIXED_ONE / 4;     // round the eyes
@@ -266,7 +267,8 @@ static void StopAtCeiling(PersonDcb* p) {
     if (geo_ClipSegmentToWorld(p, chest, &top)) p->velocity.z = 0;
 }
 
-static void MoveUpAndDown(PersonDcb* p, Fixed ground) {
+// `stepped`: what they stood or stand on is no bare ground, which has slopes but no steps.
+static void MoveUpAndDown(PersonDcb* p, Fixed ground, bool stepped) {
     Fixed& z = p->pose.position.z;
     if (p->flags & DCB_AIRBORNE) {
         StopAtCeiling(p);
@@ -278,7 +280,7 @@ static void MoveUpAndDown(PersonDcb* p, Fixed ground) {
     } else if (ground >= z - PERSON_STEP) {
         // The eyes follow a step or a kerb more gently than the feet, and so does what others see.
         Fixed rise = ground - z;
-        if (std::abs(rise) > 0x1800) {
+        if (stepped && std::abs(rise) > 0x1800) {
             p->eye_offset.z -= rise;
             p->step -= rise;
         }
@@ -289,15 +291,22 @@ static void MoveUpAndDown(PersonDcb* p, Fixed ground) {
     }
 }
 
-static void Swim(PersonDcb* p, Fixed ground) {
-    Fixed afloat = envState.waterLevel - SWIM_DEPTH;
-    Fixed& z = p->pose.position.z;
-    z += std::clamp(afloat - z, -0x1000, 0x1000);
-    if (z < ground) z = ground;
-    p->velocity.z = 0;
+// Where the feet are when the water carries them.
+static Fixed AfloatHeight(const PersonDcb& p) {
+    return envState.waterLevel - (p.flags & DCB_DEAD ? FLOAT_DEPTH : SWIM_DEPTH);
 }
 
-static bool IsDeepHere(Fixed ground) { return envState.waterLevel != 0 && ground < envState.waterLevel - SWIM_DEPTH; }
+static bool IsAfloat(const PersonDcb& p, Fixed ground) {
+    Fixed afloat = AfloatHeight(p);
+    return envState.waterLevel != 0 && ground < afloat && p.pose.position.z <= afloat + 0x4000;
+}
+
+static void Swim(PersonDcb* p, Fixed ground) {
+    Fixed& z = p->pose.position.z;
+    Fixed step = p->flags & DCB_DEAD ? 0x400 : 0x1000;   // a tick
+    z = std::max(z + std::clamp(AfloatHeight(*p) - z, -step, step), ground);
+    p->velocity.z = 0;
+}
 
 // How much less far to lean, so that the eyes keep off the walls that they come to at a slant.
 static Fixed FindWallShare(PersonDcb* p, FixedVec eyes, FixedVec offset) {
@@ -390,14 +399,15 @@ static void Walk(PersonDcb* p, const AnimMotion& motion) {
     p->velocity.y = dead ? dy : at.y - p->pose.position.y;
     p->pose.position = at;
 
+    const DCB* before = p->support;
     Fixed ground = sim_GroundBelow(p, {at.x, at.y, at.z + PERSON_STEP}, &p->support);
     p->parent = p->support;
-    bool deep = IsDeepHere(ground) && at.z <= envState.waterLevel - SWIM_DEPTH + 0x4000;
+    bool deep = IsAfloat(*p, ground);
     p->flags = deep ? (p->flags | DCB_IN_WATER) & ~DCB_AIRBORNE : p->flags & ~DCB_IN_WATER;
     if (deep)
         Swim(p, ground);
     else
-        MoveUpAndDown(p, ground);
+        MoveUpAndDown(p, ground, before || p->support);
 }
 
 static bool MayJump(const PersonDcb& p) {
@@ -408,6 +418,14 @@ static bool MayJump(const PersonDcb& p) {
 Fixed person_GetEyeHeight(Stance stance) {
     static constexpr Fixed HEIGHTS[] = {0x1A800, 0x11800, 0x5800};   // 1.66, 1.09 and 0.34 m
     return HEIGHTS[stance];
+}
+
+// For whatever hits them, or sits on them.
+static void SetMatrix(PersonDcb* p) {
+    FixedPose standing = person_GetBodyPose(*p, p->pose.position + FixedVec{0, 0, p->step});
+    if (veh_IsSeated(*p)) veh_GetSeatPose(*p, p->mounted_on->pose, &standing);
+    math_AnglesToMatrix(&p->matrix, standing);
+    p->flags |= DCB_MATRIX_SET;
 }
 
 void sim_UpdatePerson(PersonDcb* p) {
@@ -463,10 +481,7 @@ void sim_UpdatePerson(PersonDcb* p) {
         if (alive) person_MoveEyes(p);
         powerup_TouchNearby(p);
     }
-    FixedPose standing = person_GetBodyPose(*p, p->pose.position + FixedVec{0, 0, p->step});
-    if (veh_IsSeated(*p)) veh_GetSeatPose(*p, p->mounted_on->pose, &standing);
-    math_AnglesToMatrix(&p->matrix, standing);
-    p->flags |= DCB_MATRIX_SET;
+    SetMatrix(p);
 }
 
 void sim_AttachAnimation(DCB* object) {
@@ -499,4 +514,5 @@ void sim_SettleAnimation(DCB* object) {
     PersonDcb* p = dcb_AsPerson(object);
     if (!p || !p->body_channel) return;
     for (int i = 0; i < SETTLE_TICKS; ++i) animmap_AdvanceObject(/*motion=*/nullptr, p);
+    SetMatrix(p);
 }

@@ -219,14 +219,15 @@ static FixedVec FindPlaceToWatch(const DCB* target, FixedVec body, Angle heading
     return best;
 }
 
-// Over the feet, the middle of whoever falls: their chest comes to lie a metre from there.
+// What of whoever falls is kept in sight: below their chest, which comes down with them, and to lie a metre from their
+// feet.
 static FixedVec MiddleOf(const DCB* target, const FixedPose& pose) {
     const PersonDcb* person = dcb_AsPerson(target);
     if (!person || !person->model || PART_CHEST >= std::ssize(person->model->collision.objects)) return pose.position;
     Mat4 posed[MODEL_SUB_OBJECTS];
     person_PoseCollision(*person, person->model->collision, posed);
-    FixedVec away = person_GetPartCentre(*person, posed, PART_CHEST) - math_GetFixedTranslation(person->matrix);
-    return pose.position + FixedVec{away.x, away.y, 0};
+    FixedVec chest = person_GetPartCentre(*person, posed, PART_CHEST) - math_GetFixedTranslation(person->matrix);
+    return pose.position + FixedVec{chest.x, chest.y, chest.z / 3};
 }
 
 // Who is shot falls towards the camera, and a blast may throw them at it: it steps back before them.
