@@ -99,3 +99,20 @@ SHOT(weapons_reload) {
     for (int i = 0; i < 6; ++i) s.After(15);
     return s.Take();
 }
+
+// The rifle goes, the pistol comes: a frame every four ticks, from the moment when its key is pressed.
+SHOT(motion_weapon) {
+    static constexpr int COLUMNS = 6, ROWS = 3, WIDTH = 300, HEIGHT = 200, EVERY = 4;
+    Strip strip(COLUMNS, ROWS, WIDTH, HEIGHT);
+    PlayedGame game("island.bms", WIDTH, HEIGHT);
+    if (!game.ok) return strip.picture;
+    game.Place(-75, -60, 40, -4);
+    game.Play(30);
+    game.Draw();
+    game.Press(ACTION_WEAPONS + 2);
+    for (int i = 0; i < COLUMNS * ROWS; ++i) {
+        strip.Add(game.Draw());
+        game.Play(EVERY);
+    }
+    return strip.picture;
+}

@@ -35,7 +35,7 @@ struct LocalPlayer {
     const WeaponDef* held_weapon = nullptr;   // whose poses they are: a new weapon does not glide from the old one's
     bool at_hip = true;
     bool zoomed = false, zoom_pending = false;   // the second becomes the first when the move ends
-    bool zoomed_before_reload = false;
+    bool zoomed_before_reload = false, zoomed_before_jump = false;
     bool zoomed_before_moving = false;   // a class with "AutoScope" raises the scope again when it stands still
     Angle elevation = 0;                 // of a weapon that takes the pitch upon itself
     int sights_dot = 1;                  // 0 to 2

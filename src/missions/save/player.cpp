@@ -149,6 +149,7 @@ void save_TakeHandWeapon(std::span<const uint8_t> record, uint32_t weaponStat) {
         slot = weapon ? wpn_FindSlotByDef(weapon, player_State.slots) : nullptr;
     }
     player_State.asked = slot;
+    if (slot) wpn_EndChange(slot);
     wpn_TakeInHand(player_Local, slot);
     player_ResetZoom();
     if (slot) wpn_SetCrosshair(slot, &slot->weapon->crosshair);

@@ -2,21 +2,47 @@
 #include "combat/arms/armedgame.h"
 #include "combat/player/hands/view.h"
 #include "combat/rounds/tracers.h"
+#include "missions/save/save.h"
 #include "world/env/environment.h"
 #include "world/sim/view/camera.h"
 #include <cmath>
 #include <gtest/gtest.h>
 
+// How far below its place the weapon in hand is seen, in metres.
+static float Lowered() { return (player_Weapon()->pos.position[2] - player_State.held.position[2]) / 65536; }
+
 TEST(Handling, AWeaponThatIsPutAwayIsSeenToGo) {
-    constexpr float OUT_OF_SIGHT = 0.2f;   // metres
     ArmedGame game;
     ASSERT_TRUE(game.Take("WPN_M4AUTO"));
-    float held = player_State.held.position[2];
     game.Press(ACTION_WEAPONS + 2);
-    game.Play(10);
-    EXPECT_GT(player_State.held.position[2], held - OUT_OF_SIGHT * 65536);
-    game.Play(19);
-    EXPECT_LT(player_State.held.position[2], held - 4 * OUT_OF_SIGHT * 65536) << "the other one comes up";
+    game.Play(15);
+    EXPECT_LT(Lowered(), 0.2f);
+    game.Play(15);
+    EXPECT_GT(Lowered(), 0.5f) << "the other one comes up";
+}
+
+TEST(Handling, AChangeThatIsCutShortLeavesNoHandsEmpty) {
+    ArmedGame game;
+    ASSERT_TRUE(game.Take("WPN_M4AUTO"));
+    game.Press(ACTION_WEAPONS + 2);
+    game.Play(20);
+    Bytes save = save_BuildGame("", 1);
+    game.Restart();
+    ASSERT_EQ(save_RestoreGame(save), nullptr);
+    for (int i = 0; i < 60; ++i, game.Play(1)) ASSERT_LT(Lowered(), 0.01f) << "after a load, " << i;
+
+    game.StandBehind(ArmedGame::Find(HEAVY_GUN));
+    game.Press(ACTION_WEAPONS + 2);
+    game.Play(20);
+    game.Press(ACTION_USE);
+    game.Play(20);
+    ASSERT_EQ(player_Weapon()->name, "WPN_HEAVY");
+    game.Press(ACTION_USE);
+    game.Play(1);
+    for (float before = 1; before > 0.01f; game.Play(1)) {
+        ASSERT_LT(Lowered(), before) << "it comes up once";
+        before = Lowered();
+    }
 }
 
 TEST(Handling, TheViewIsAsNarrowAsTheSightsWhenTheyAreAtTheEye) {

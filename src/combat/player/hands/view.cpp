@@ -116,18 +116,20 @@ static float PartOfTheWayUp(const WeaponDef* w) {
     return way > 0 ? std::min(length(player_State.shown_offset) / way, 1.0f) : 0;
 }
 
-// It sets off gently and comes to rest gently: at an even pace it would be out of sight in a twelfth of a second, and
-// the hands empty for the rest of the change.
+// Down until the largest is out of sight, and no farther: the hands would be empty for half of a change. It sets off
+// gently and comes to rest gently.
 static GunPose Lower(const GunPose& pose, const GunPose& way) {
+    static constexpr float OUT_OF_SIGHT = 0.6f;   // of the way
     float part = std::min(std::abs(way.position[2]) / GUN_LOWERED, 1.0f);
-    return pose_Between(pose, pose_Sum(pose, way), part * part);
+    return pose_Between(pose, pose_Sum(pose, way), OUT_OF_SIGHT * part * part);
 }
 
 static GunPose HeldPose(const WeaponDef* w) {
     const LocalPlayer& p = player_State;
     if (player_Local->flags & DCB_DEAD) return w->pos_copy;
     GunPose pose = pose_Sum(w->pos, p.shown_offset);
-    if (p.raise.slot && p.raise.slot->weapon == w) pose = Lower(pose, pose_Difference(p.raise.current, w->pos));
+    if (p.raise.slot == player_Slot() && wpn_IsChanging(p.raise.slot))
+        pose = Lower(pose, pose_Difference(p.raise.current, w->pos));
     return pose_Between(pose, pose_Sum(pose, p.carriage.sway), 1 - PartOfTheWayUp(w));   // sights are held still
 }
 
@@ -136,9 +138,8 @@ void player_HoldWeapon() {
     const WeaponDef* w = player_Weapon();
     if (!w) return;
     bool same = w == std::exchange(p.held_weapon, w);
-    // In the air, and for a card weapon's reload, it is down whatever the zoom does.
-    bool down = player_Local->flags & DCB_AIRBORNE || player_IsReloadingCardWeapon();
-    GunPose offset = down ? GunPose{} : p.offset;
+    // For a card weapon's reload it is down whatever the zoom does.
+    GunPose offset = player_IsReloadingCardWeapon() ? GunPose{} : p.offset;
     p.shown_offset = same ? pose_Between(p.shown_offset, offset, 0.4f) : offset;
     GunPose now = HeldPose(w);
     p.held_before = same ? p.held : now;

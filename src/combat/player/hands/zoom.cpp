@@ -11,6 +11,7 @@
 #include "hud/overlays/tips.h"
 #include "net/client/requests.h"
 #include "world/env/environment.h"
+#include "world/sim/soldier/person.h"
 #include <algorithm>
 #include <utility>
 
@@ -86,7 +87,8 @@ void player_ResetZoom() {
     p.zoom = {};
     p.offset = {};
     p.at_hip = true;
-    p.zoomed = p.zoom_pending = p.zoomed_before_reload = p.zoomed_before_moving = false;
+    p.zoomed = p.zoom_pending = false;
+    p.zoomed_before_reload = p.zoomed_before_moving = p.zoomed_before_jump = false;
     p.binoculars_asked = p.binoculars = p.zoom_dropped_for_night_vision = false;
     p.animated = CanAim(player_Weapon()) ? player_Slot() : nullptr;
     SetFieldOfView();
@@ -110,19 +112,26 @@ void player_RaiseAfterReload() {
     player_HoldWhileMoving(player_Controls.moving);
 }
 
+// Nobody aims in the air.
+static void LowerForJump(WeaponSlot* slot) {
+    LocalPlayer& p = player_State;
+    if (!p.zoomed) return;
+    p.zoomed_before_jump = true;
+    if (!p.at_hip) Move(slot, /*up=*/false, AIM_TICKS);
+    p.zoomed = false;
+}
+
 void player_HoldWhileMoving(bool moving) {
     LocalPlayer& p = player_State;
     WeaponSlot* slot = p.animated;
     if (!slot || !slot->weapon || slot != player_Slot()) return;
     const WeaponDef* w = slot->weapon;
-    if (player_Local->flags & DCB_AIRBORNE && !(w->flags1 & WF_FORCE_SCOPED)) {   // it is raised again on the ground
-        if (!p.zoomed) return;
-        p.zoomed_before_moving = true;
-        wpn_RequestScopeDown(slot);
-        Move(slot, /*up=*/false, AIM_TICKS);
-    } else if (moving && w->flags1 & WF_SCOPED) {
+    bool inAir = player_Local->flags & DCB_AIRBORNE || person_JumpsNow(*player_Local);
+    if (inAir && !(w->flags1 & WF_FORCE_SCOPED)) return LowerForJump(slot);
+    // Wanted again, while the weapon is still at the hip.
+    if (p.zoomed_before_jump && slot->state != WS_RELOAD) p.zoomed = std::exchange(p.zoomed_before_jump, false);
+    if (moving && w->flags1 & WF_SCOPED) {
         bool fixed = w->flags1 & (WF_FORCE_SCOPED | WF_EMPLACED);
-        if (!charattr_Has(player_Local, CHARATTR_AUTO_SCOPE)) p.zoomed_before_moving = false;
         if (p.zoomed || p.zoom_pending || (!p.at_hip && !fixed)) {
             if (p.zoomed) wpn_RequestScopeDown(slot);
             p.zoomed_before_moving = (p.zoomed || p.zoom_pending) && charattr_Has(player_Local, CHARATTR_AUTO_SCOPE);
@@ -143,7 +152,7 @@ void player_AnimateRaise(bool up) {
     GunPose lowered = w->pos;
     lowered.position[2] -= GUN_LOWERED;
     PoseTransition& raise = player_State.raise;
-    raise = {.slot = slot};
+    if (raise.slot != slot) raise = {.slot = slot};   // else from where it is
     if (up)
         pose_Start(&raise, w->flags1 & WF_EMPLACED ? 1 : RAISE_TICKS, lowered, w->pos_copy);
     else

@@ -69,8 +69,8 @@ void player_ApplyInputBits() {
     c.moving = bits & INPUT_MOVES;
     if (player) {
         if (c.moving) player_State.binoculars_asked = player_State.binoculars = false;
-        player_HoldWhileMoving(c.moving);
         player->control = (player->control & CONTROL_STANCE) | ControlBits(bits);
+        player_HoldWhileMoving(c.moving);
         ApplyAxes(player, bits);
     }
     c.bits = 0;

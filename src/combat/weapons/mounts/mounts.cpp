@@ -56,7 +56,10 @@ static bool TakesThePitch(const PersonDcb* gunner, const WeaponSlot* state) {
 
 // Their hands are at the gun at once, whatever their own weapon was about to do.
 static void TakeUp(PersonDcb* gunner, WeaponSlot* state) {
-    if (gunner->weapon && gunner->weapon != state) wpn_StopEffects(gunner->weapon);
+    if (gunner->weapon && gunner->weapon != state) {
+        wpn_StopEffects(gunner->weapon);
+        wpn_EndChange(gunner->weapon);
+    }
     if (gunner->weapon != state) state->saved_slot = HandWeaponOf(gunner);
     state->owner = gunner;
     PutInHand(gunner, state);

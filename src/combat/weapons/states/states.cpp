@@ -86,8 +86,10 @@ void wpn_RequestScopeUp(WeaponSlot* slot) { RequestState(slot, WS_SCOPE_UP); }
 void wpn_RequestScopeDown(WeaponSlot* slot) { RequestState(slot, WS_SCOPE_DOWN); }
 void wpn_RequestSwitchTo(WeaponSlot* slot) { RequestState(slot, WS_SWITCH_TO); }
 
+static bool IsChange(int state) { return state == WS_SWITCH_TO || state == WS_SWITCH_FROM; }
+
 bool wpn_RequestSwitchFrom(WeaponSlot* slot) {
-    if (slot->state == WS_SWITCH_TO || slot->state == WS_SWITCH_FROM) return false;
+    if (IsChange(slot->state)) return false;
     slot->next_state = WS_IDLE;
     if (!MayLeave(slot)) return true;
     slot->countdown = 0;
@@ -96,6 +98,15 @@ bool wpn_RequestSwitchFrom(WeaponSlot* slot) {
     slot->next_state = WS_SWITCH_FROM;
     slot->prev_state = slot->state = WS_IDLE;
     return true;
+}
+
+bool wpn_IsChanging(const WeaponSlot* slot) { return IsChange(slot->state) || IsChange(slot->next_state); }
+
+void wpn_EndChange(WeaponSlot* slot) {
+    if (!wpn_IsChanging(slot)) return;
+    slot->state = slot->next_state = WS_IDLE;
+    slot->phase = PHASE_DONE;
+    slot->countdown = slot->raise = 0;
 }
 
 void wpn_RequestSwitchRank(WeaponSlot* slot) {
@@ -172,7 +183,7 @@ static bool IsFirstPerson(const WeaponSlot* slot, const DCB* owner) {
 
 static void Enter(WeaponSlot* slot, DCB* owner) {
     int old = PhaseOf(slot);
-    if (slot->state != WS_SWITCH_TO && slot->state != WS_SWITCH_FROM) slot->prev_state = slot->state;
+    if (!IsChange(slot->state)) slot->prev_state = slot->state;
     slot->state = slot->next_state;
     slot->next_state = WS_IDLE;
     const ActionDef* action = ActionOf(slot);

@@ -41,6 +41,8 @@ void wpn_RequestScopeDown(WeaponSlot* slot);
 void wpn_RequestSwitchTo(WeaponSlot* slot);
 bool wpn_RequestSwitchFrom(WeaponSlot* slot);
 void wpn_RequestSwitchRank(WeaponSlot* slot);
+bool wpn_IsChanging(const WeaponSlot* slot);   // on its way into the hands or out of them
+void wpn_EndChange(WeaponSlot* slot);          // at once: the hands have something else to do
 
 bool wpn_CanFire(WeaponSlot* slot, DCB* owner);   // if not, it also decides what the weapon does instead
 int wpn_GetHeatLevel(const WeaponSlot* slot);     // 0 to a little more than 0xFFFF

@@ -15,6 +15,7 @@ inline Stance person_GetStance(const PersonDcb& person) {
                                              : STANCE_STAND;
 }
 bool person_IsRunning(const PersonDcb& person);
+bool person_JumpsNow(const PersonDcb& person);   // at their next update
 Fixed person_GetEyeHeight(Stance stance);
 Angle person_GetMovingAngle(const PersonDcb& person);   // from where they look, as their control word says
 
