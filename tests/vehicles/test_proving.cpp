@@ -13,6 +13,7 @@
 #include "world/models/gpm.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/poses.h"
+#include "world/sim/collide/traces.h"
 #include "world/sim/near/proximity.h"
 #include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
@@ -131,7 +132,7 @@ TEST_F(Proving, ATankDoesNotStandInTheShadeOfItsTurret) {
     EXPECT_EQ(render_GetSunVisibility(vehicle), 1);
 }
 
-TEST_F(Proving, FromBehindTheViewDoesNotJumpWhenAHouseComesBetween) {
+TEST_F(Proving, FromBehindTheViewNeitherJumpsNorPassesThroughAHouseThatComesBetween) {
     ASSERT_TRUE(Take(ITEM_JEEP, 59.5f, -122, 90));
     cam_SetTarget(game.player, CAMERA_CHASE);
     game.Play(60);
@@ -141,6 +142,10 @@ TEST_F(Proving, FromBehindTheViewDoesNotJumpWhenAHouseComesBetween) {
         game.player->pose.yaw += 2 * ANGLE_DEGREE;
         game.Play(1);
         EXPECT_LT(math_ToFloat(math_Length(cam_View.pose.position - last)), 2) << i;
+        const FixedVec& driver = game.player->pose.position;
+        FixedVec seen = cam_View.pose.position;
+        geo_ClipSegmentToAll(game.player, {driver.x, driver.y, seen.z}, &seen);
+        EXPECT_EQ(math_Length(seen - cam_View.pose.position), 0) << "it stands behind a wall: " << i;
         nearest = std::min(nearest, math_ToFloat(math_Length(cam_View.pose.position - vehicle->pose.position)));
     }
     EXPECT_LT(nearest, 5) << "nothing came between";

@@ -2,7 +2,6 @@
 #include "game/actions/actions.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
-#include "world/objects/seats/seats.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
@@ -56,33 +55,6 @@ TEST(Camera, BehindThePlayerItStaysOutOfTheGround) {
         FixedVec eye = cam_View.pose.position;
         ASSERT_GE(eye.z, polytrn_GetGroundHeight(eye.x, eye.y)) << i;
     }
-}
-
-// Whoever looks about from beside a house swings the camera round into it.
-TEST(Camera, BehindAVehicleItIsClearOfAHouseBeforeTheHouseComesBetween) {
-    constexpr int LORRY = 1301;
-    PlayedGame game("tarn4.bms", 0);
-    ASSERT_TRUE(game.ok);
-    VehicleDcb* lorry = dcb_AsVehicle(dcb_FindBySsn(LORRY));
-    ASSERT_TRUE(lorry && dcb_TakeSeat(game.player, lorry, SEAT_DRIVER));
-    FixedVec beside{-72 * FIXED_ONE, -36 * FIXED_ONE, 0};
-    beside.z = polytrn_GetGroundHeight(beside.x, beside.y);
-    lorry->pose = lorry->previous = {beside, 0, 0, 0};
-    cam_SetTarget(game.player, CAMERA_CHASE);
-    game.Play(60);
-    Fixed nearest = INT32_MAX, farthest = 0;
-    for (int turned = 0; turned < 360; turned += 3) {
-        Fixed before = cam_View.chaseDistance;
-        game.player->pose.yaw += 3 * ANGLE_DEGREE;
-        game.Play(1);
-        EXPECT_LT(std::abs(cam_View.chaseDistance - before), 3 * FIXED_ONE / 2) << "it leapt at " << turned;
-        nearest = std::min(nearest, cam_View.chaseDistance), farthest = std::max(farthest, cam_View.chaseDistance);
-        FixedVec over{game.player->pose.position.x, game.player->pose.position.y, cam_View.pose.position.z};
-        FixedVec seen = cam_View.pose.position;
-        geo_ClipSegmentToAll(game.player, over, &seen);
-        EXPECT_LT(math_Length(seen - cam_View.pose.position), FIXED_ONE / 4) << "behind a wall at " << turned;
-    }
-    EXPECT_GT(farthest - nearest, 4 * FIXED_ONE) << "there was no house";
 }
 
 TEST(Camera, WhoWatchesATanksDriverSeesTheTankFromOutside) {

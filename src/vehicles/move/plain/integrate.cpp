@@ -293,7 +293,7 @@ void Stand(VehicleDcb* v, const Hull& hull, Fixed c[SPHERES]) {
 
 bool Rests(const VehicleDcb& v) {
     bool still = v.velocity.x == 0 && v.velocity.y == 0 && v.drive_speed == 0 && v.spin_rate == SpinRate{};
-    bool isNew = !v.physics_init && !v.driver;   // it begins level, on a slope too, and has to find the ground first
+    bool isNew = !v.physics_init && !v.driver;   // it begins level, on a slope too; a driver will move it
     return still && !isNew && !(v.flags & (DCB_AIRBORNE | DCB_MOVED)) && v.velocity.z >= -499 && v.velocity.z <= -1;
 }
 
