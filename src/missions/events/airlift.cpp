@@ -111,7 +111,7 @@ DCB* MakeHelicopter(FixedVec landing) {
 
 void TakeSeat(DCB* person, DCB* helicopter) {
     VehicleDcb* vehicle = dcb_AsVehicle(helicopter);
-    int seat = vehicle && !IsDead(person) ? dcb_FindFreeSeat(vehicle, person) : -1;
+    int seat = vehicle && !IsDead(person) && !person->mounted_on ? dcb_FindFreeSeat(vehicle, person) : -1;
     if (seat >= 0) dcb_TakeSeat(dcb_AsPerson(person), vehicle, seat);
 }
 
@@ -208,6 +208,19 @@ bool AreBack(Pickup* pickup) {
     return !lead || !helicopter || IsNear(lead, helicopter, helicopter->bounds_radius + AT_HELICOPTER);
 }
 
+// Each climbs in by himself. Whom something keeps from it is aboard in the end, too.
+void ClimbIn(Pickup* pickup) {
+    pickup->boarding_end = game_TickCount + BOARDING_TICKS;
+    for (DCB* person : {pickup->unit, pickup->escort_a, pickup->escort_b})
+        if (!IsDead(person) && !person->mounted_on && pickup->helicopter) Follow(person, pickup->helicopter);
+    pickup->state = ABOARD;
+}
+
+bool AreIn(const Pickup& pickup) {
+    auto isIn = [](const DCB* person) { return IsDead(person) || person->mounted_on; };
+    return isIn(pickup.unit) && isIn(pickup.escort_a) && isIn(pickup.escort_b);
+}
+
 void Board(Pickup* pickup) {
     if (!pickup->boarding_end) {
         pickup->boarding_end = game_TickCount + BOARDING_TICKS;
@@ -237,9 +250,10 @@ void Advance(Pickup* pickup) {
         Board(pickup);
         break;
     case WALKING_BACK:
-        if (AreBack(pickup)) pickup->state = ABOARD;
+        if (AreBack(pickup)) ClimbIn(pickup);
         break;
     case ABOARD:
+        if (helicopter && !AreIn(*pickup) && game_TickCount < pickup->boarding_end) break;
         pickup->state = TAKING_OFF;
         if (!helicopter) break;
         for (DCB* person : {pickup->unit, a, b}) TakeSeat(person, helicopter);

@@ -61,6 +61,23 @@ int dcb_FindFreeSeat(VehicleDcb* vehicle, const DCB*) {
     return -1;
 }
 
+FixedVec dcb_FindDoor(const PersonDcb* person, VehicleDcb* vehicle) {
+    static constexpr Fixed BESIDE = 3 * FIXED_ONE / 4;
+    int slot = dcb_FindFreeSeat(vehicle, person);
+    const GpmUserpoint* seat =
+        slot < 0 ? nullptr : modelgpm_GetUserpoint(vehicle->model, vehicle->item->seat_points[slot]);
+    VehicleBox hull = veh_GetBox(vehicle);
+    FixedMatrix level, inverse;
+    math_AnglesToMatrix(&level, {vehicle->pose.position, vehicle->pose.yaw, 0, 0});
+    math_InvertFixed(level, &inverse);
+    FixedVec at, door;
+    geo_TransformPoint(inverse, person->pose.position, &at);
+    at = {seat ? std::clamp(seat->position.x, hull.rear, hull.front) : 0,
+          at.y < 0 ? hull.right - BESIDE : hull.left + BESIDE, 0};
+    math_TransformFixed(level, at, &door);
+    return door;
+}
+
 bool dcb_TryBoardVehicle(const DCB* person, VehicleDcb* vehicle) {
     static constexpr Fixed STILL = 16;   // moved less than this in a tick
     if (vehicle->flags & DCB_DEAD || !vehicle->model) return false;

@@ -19,6 +19,8 @@ inline constexpr int SEATS_LISTED = 10;
 int dcb_FindSeatVehicle(DCB* objects[SEATS_LISTED], int seats[SEATS_LISTED], DCB* personOrVehicle);
 
 int dcb_FindFreeSeat(VehicleDcb* vehicle, const DCB* person);   // an occupant slot, -1 when there is none
+// Where a person gets in: on their side of the hull, beside the seat that is free.
+FixedVec dcb_FindDoor(const PersonDcb* person, VehicleDcb* vehicle);
 bool dcb_RefusesUser(const DCB* vehicle, const DCB* person);
 
 bool dcb_TakeSeat(PersonDcb* person, VehicleDcb* vehicle, int slot);   // leaves the old seat, empties the new one

@@ -4,6 +4,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/mission/tables.h"
+#include "world/objects/seats/seats.h"
 #include "world/sim/soldier/ai/mind.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/soldier/soldier.h"
@@ -115,16 +116,29 @@ static void FollowPlayer(PersonDcb* p, Mind* mind, const PersonDcb& leader) {
     GiveRoom(*p, mind, leader);
 }
 
-// Computer soldiers are followed within arm's reach, for instance by who fetches one. What can be boarded he boards.
+// Computer soldiers are followed within arm's reach, for instance by who fetches one.
 static void FollowClosely(PersonDcb* p, Mind* mind, const DCB& leader) {
     constexpr Fixed BESIDE = FIXED_ONE, LEFT_BEHIND = 3 * FIXED_ONE;
-    bool person = dcb_AsPerson(&leader) != nullptr;
-    Fixed hull = person ? 0 : dcb_GetReach(&leader);
-    if (DistanceTo(*p, leader) > hull + LEFT_BEHIND) mind->at_leader = false;
-    if (!mind->at_leader) mind->at_leader = soldier_GoTo(p, mind, leader.pose.position, hull + BESIDE);
-    if (!mind->at_leader) return;
+    if (DistanceTo(*p, leader) > LEFT_BEHIND) mind->at_leader = false;
+    if (!mind->at_leader) mind->at_leader = soldier_GoTo(p, mind, leader.pose.position, BESIDE);
+    if (mind->at_leader) soldier_Halt(p);
+}
+
+// What can be boarded he boards: from beside the seat, or, where something keeps him from there, from where he is.
+static void BoardLeader(PersonDcb* p, Mind* mind, VehicleDcb* vehicle) {
+    constexpr int PATIENCE = 6 * TICKS_PER_SECOND;
+    Fixed near = dcb_GetReach(vehicle) + FIXED_ONE;
+    if (DistanceTo(*p, *vehicle) > near + FIXED_ONE) {
+        mind->settling = 0;
+        soldier_GoTo(p, mind, vehicle->pose.position, near);
+        return;
+    }
+    mind->settling += SOLDIER_THINK;
+    FixedVec door = dcb_FindDoor(p, vehicle);
+    bool waits = mind->settling < PATIENCE && path_IsWalkable(p->pose.position, door);
+    if (waits && !soldier_GoTo(p, mind, door, FIXED_ONE / 2)) return;
     soldier_Halt(p);
-    if (!person) wac_Use(p);
+    wac_Use(p);
 }
 
 void soldier_FollowLeader(PersonDcb* p, Mind* mind) {
@@ -135,6 +149,8 @@ void soldier_FollowLeader(PersonDcb* p, Mind* mind) {
     if (!ai.leader || ai.leader->flags & DCB_DEAD) return soldier_Halt(p);
     if (ai.leader->flags & DCB_PLAYER)
         FollowPlayer(p, mind, *dcb_AsPerson(ai.leader));
+    else if (VehicleDcb* vehicle = dcb_AsVehicle(ai.leader))
+        BoardLeader(p, mind, vehicle);
     else
         FollowClosely(p, mind, *ai.leader);
     // Where the leader has jumped down from stairs or over a wall, no path leads on.
