@@ -1,5 +1,7 @@
 // How particles become quads, and the pages of their pictures.
 #include "fixture.h"
+#include "world/objects/dcb/vehicledcb.h"
+#include "world/sim/view/camera.h"
 #include "world/terrain/ground.h"
 #include "worldrender/particles/draw/order.h"
 #include "worldrender/particles/draw/pages.h"
@@ -91,6 +93,22 @@ TEST_F(ParticleQuads, AGreatGlowIsDarkWhereItEntersTheGround) {
     EXPECT_EQ(Corner(0, 2).diffuse, Corner(1, 0).diffuse) << "its two parts meet";
     EXPECT_NE(Corner(0, 2).diffuse, 0xFF000000u);
     polytrn.heights.clear();
+}
+
+// A tick's way may be a metre.
+TEST_F(ParticleQuads, AFlashStaysAtTheMuzzleOfAGunThatIsDrawnBetweenTwoTicks) {
+    VehicleDcb gun;
+    gun.previous.position = test_Metres(-1, 0, 0);
+    sim_FrameFraction = FIXED_ONE / 2;
+    for (bool carried : {false, true}) {
+        ptl_Shutdown();
+        EffectHandle flash = Start(ONCE + (carried ? "flags = POSITIONRELATIVE;" : ""));
+        ptl_Manager->Find(flash)->owner = &gun;
+        test_TickParticles(1);
+        Draw();
+        EXPECT_NEAR((At(0) + At(2)).z / 2, carried ? -0.5f : 0, 0.01f);
+    }
+    sim_FrameFraction = FIXED_ONE;
 }
 
 TEST_F(ParticleQuads, TheClassesTurnTheirQuads) {

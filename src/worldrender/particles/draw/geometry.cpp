@@ -39,7 +39,7 @@ static float SurfaceUnder(Vec3 at, Vec3 eye) {
 // and smaller, so it comes forward until what can be seen of its lower edge is above the ground. Returns how far, as a
 // part of the way to the eye.
 static float WayOutOfGround(Vec3 centre, float size, Vec3 eye) {
-    constexpr float SEEN = 0.4f;              // of the size, from the middle: beyond it pictures are nearly clear
+    constexpr float SEEN = 0.48f;             // of the size, from the middle: beyond it pictures are clear
     constexpr float FARTHEST = 70;            // metres from the eye; the line can't be told there
     constexpr float MOST = 0.6f, SIZES = 2;   // it must not come before everybody that stands there
     float low = centre.y - SEEN * size, distance = math_Length(eye - centre);
