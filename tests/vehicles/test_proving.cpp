@@ -4,6 +4,7 @@
 #include "input/input.h"
 #include "missions/load/create.h"
 #include "missions/load/records.h"
+#include "missions/save/save.h"
 #include "render/objects/light.h"
 #include "support/missions/driven.h"
 #include "support/sound.h"
@@ -113,6 +114,35 @@ TEST(ProvingHeard, AJeepThatRollsOverClatters) {
     }
     EXPECT_TRUE(jeep->overturned);
     EXPECT_GT(clatter, 10);
+}
+
+TEST(ProvingHeard, AnEngineRunsHalfASecondAfterItsStarterAndAlreadyRunsAfterALoad) {
+    SoundRecorder recorder;
+    DrivenGame game;
+    struct Sounds {
+        int item;
+        const char *start, *idle, *stop;
+    };
+    for (Sounds of : {Sounds{ITEM_JEEP, "TRUCK_START", "LPTRUCK_IDLE", "TRUCK_STOP"},
+                      Sounds{ITEM_BOAT, "BIKE_START", "LPBOAT_IDLE", "TRUCK_STOP"}}) {
+        SCOPED_TRACE(of.item);
+        ASSERT_TRUE(game.Board(game.Find(of.item)));
+        recorder.Play(game, 1);
+        EXPECT_TRUE(test_IsSounding(of.start));
+        EXPECT_FALSE(test_IsSounding(of.idle));
+        recorder.Play(game, 20);
+        EXPECT_TRUE(test_IsSounding(of.idle));
+
+        Bytes save = save_BuildGame("", 2);
+        ASSERT_EQ(save_RestoreGame(save), nullptr);
+        recorder.Play(game, 2);
+        EXPECT_FALSE(test_IsSounding(of.start));
+        EXPECT_TRUE(test_IsSounding(of.idle));
+        ASSERT_TRUE(game.Leave());
+        EXPECT_TRUE(test_IsSounding(of.stop));
+        recorder.Play(game, 62);
+        EXPECT_FALSE(test_IsSounding(of.idle));
+    }
 }
 
 TEST_F(Proving, AHouseStopsTheJeepAndAFenceDoesNot) {

@@ -8,6 +8,7 @@ namespace {
 
 constexpr uint32_t VIEWS = LAYER_FIRST_PERSON | LAYER_OUTSIDE_VIEW;
 constexpr uint32_t EFFECTS_GAIN = 0xFF0000;   // 2^24 is 1.0
+constexpr int HEARD_FROM = 4;                 // a volume: 72 dB below the loudest
 
 struct {
     uint32_t conditions = VIEWS;
@@ -120,8 +121,9 @@ int sndtrig_PlaySet(SndTrigSet* set, const SndTrigPlayParams& params) {
 
     AudioLock lock;   // the layers begin in the same frame
     for (const Start& start : std::span(starts, count))
-        aud_PlaySound(start.sample, start.direction, sndtrig_GainVolume(start.gain), sndtrig_GainSpread(start.gain),
-                      start.pitch, params.key);
+        if (sndtrig_GainVolume(start.gain) >= HEARD_FROM)   // nobody would hear the others, so they take no channel
+            aud_PlaySound(start.sample, start.direction, sndtrig_GainVolume(start.gain), sndtrig_GainSpread(start.gain),
+                          start.pitch, params.key);
     return SET_LAYERS_MOST;
 }
 

@@ -184,6 +184,8 @@ struct AiVehicleRecord {
 
     // --- kept by the moves
     uint8_t sound_latch = 0;   // SoundLatch: sounds that were played already
+    bool has_moved = false;
+    int32_t starter_ticks = 0;   // until the engine runs
     int32_t highrev_ticks = 0;
     int32_t air_sound_ticks = 0;   // tracked vehicles: these four
     int32_t clank = 0;

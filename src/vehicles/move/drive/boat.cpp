@@ -88,6 +88,7 @@ void veh_DriveBoat(const VehicleMove& m, MoveKind kind) {
     veh_FollowMuzzle(m.ai);
     RaiseSpray(m);
     veh_PlayHorn(m);
+    veh_PlayEngineStart(m);
     veh_PlayEngine(m, v->drive_speed ? v->drive_speed : math_Length(v->velocity), /*longInAir=*/false);
     veh_PlayReverse(m);
 }

@@ -40,12 +40,12 @@ void veh_Advance(VehicleDcb* vehicle);        // position by velocity
 
 // --- What is heard
 
+void veh_PlayEngineStart(const VehicleMove& m);   // and its stop; before the engine, which waits for the starter
 void veh_PlayEngine(const VehicleMove& m, Fixed speed, bool longInAir, Fixed trackSpeed = 0);
 void veh_PlayReverse(const VehicleMove& m);
 void veh_PlayHighRevs(const VehicleMove& m, int32_t* ticks, bool longInAir);
 void veh_PlaySkid(const VehicleMove& m, bool skids);
 bool veh_IsHeardSliding(const VehicleDcb& vehicle);
 void veh_PlayHorn(const VehicleMove& m);
-void veh_PlayEngineStart(const VehicleMove& m);                 // and its stop
 void veh_FinishDrive(const VehicleMove& m, bool engineHeard);   // cars and bikes: all of these, and the spinning part
 inline constexpr int LONG_IN_AIR = 30;                          // ticks

@@ -2,9 +2,11 @@
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
 #include "audio/sources/engines.h"
+#include "game/ticks.h"
 #include "vehicles/move/drive/drive.h"
 #include "vehicles/move/rotors.h"
 #include "world/objects/items/itemdef.h"
+#include <utility>
 
 static void Play(const VehicleMove& m, ProfileSlot slot) {
     snd_Play3D(snd_GetObjectSound(m.vehicle, slot), m.vehicle->pose.position, m.vehicle);
@@ -18,7 +20,7 @@ static bool Latch(AiVehicleRecord* ai, SoundLatch bit, bool on) {
 }
 
 void veh_PlayEngine(const VehicleMove& m, Fixed speed, bool longInAir, Fixed trackSpeed) {
-    if (!veh_IsRunning(*m.vehicle)) return;
+    if (!veh_IsRunning(*m.vehicle) || m.ai->starter_ticks > 0) return;
     Fixed top = m.top_speed ? m.top_speed : m.ai->combat_speed ? m.ai->combat_speed : m.ai->current_speed;
     if (top) snd_UpdateVehicleSounds(m.vehicle, speed, top, /*pitchOffset=*/0, top, longInAir, trackSpeed);
 }
@@ -58,16 +60,22 @@ void veh_PlayHorn(const VehicleMove& m) {
 
 void veh_PlayEngineStart(const VehicleMove& m) {
     static constexpr Fixed EXHAUST = 0x18000;
+    static constexpr int STARTER_TICKS = TICKS_PER_SECOND / 2;
     if (!(m.item->attrib & ITEM_PLAYER_CONTROL)) return;
+    if (m.ai->starter_ticks > 0) --m.ai->starter_ticks;
+    bool first = !std::exchange(m.ai->has_moved, true);   // who drives already did not just get in
     bool was = m.ai->sound_latch & LATCH_ENGINE;
-    if (Latch(m.ai, LATCH_ENGINE, m.driver != nullptr) && !veh_AreEyesUnderWater(*m.driver))
+    if (Latch(m.ai, LATCH_ENGINE, m.driver != nullptr) && !first && !veh_AreEyesUnderWater(*m.driver)) {
         Play(m, PROFILE_ENGINE_START);
+        m.ai->starter_ticks = STARTER_TICKS;
+    }
     if (!was || m.driver) return;
     snd_UpdateVehicleSounds(m.vehicle, 0, 0, 0, 0, /*idle=*/false, 0);
     if (!veh_IsUnderWater(m.vehicle->pose.position.z + EXHAUST)) Play(m, PROFILE_ENGINE_STOP);
 }
 
 void veh_FinishDrive(const VehicleMove& m, bool engineHeard) {
+    veh_PlayEngineStart(m);
     if (engineHeard) {
         bool longInAir = m.vehicle->air_ticks > LONG_IN_AIR;
         veh_PlayEngine(m, m.vehicle->drive_speed, longInAir);
@@ -76,7 +84,6 @@ void veh_FinishDrive(const VehicleMove& m, bool engineHeard) {
     }
     veh_PlaySkid(m, veh_IsHeardSliding(*m.vehicle));
     veh_PlayHorn(m);
-    veh_PlayEngineStart(m);
     veh_SpinGroundRotor(m.vehicle, m.ai);
     ++m.ai->highrev_ticks;
 }

@@ -140,6 +140,7 @@ static void PlayTracks(const VehicleMove& m) {
 
 static void PlaySounds(const VehicleMove& m) {
     const VehicleDcb* v = m.vehicle;
+    veh_PlayEngineStart(m);
     if (!v->wrecked) {
         bool longInAir = v->air_ticks > LONG_IN_AIR;
         Angle pivot = m.ai->sound_latch & LATCH_PIVOT ? veh_Limit(std::abs(int64_t{v->spin_rate.yaw}), INT32_MAX) : 0;
@@ -150,7 +151,6 @@ static void PlaySounds(const VehicleMove& m) {
         PlayPivot(m);
     }
     veh_PlayHorn(m);
-    veh_PlayEngineStart(m);
     veh_SpinGroundRotor(m.vehicle, m.ai);
     PlayTracks(m);
     ++m.ai->air_sound_ticks;

@@ -78,11 +78,11 @@ static void DriveWheels(const VehicleMove& m) {
 
 static void PlayWheels(const VehicleMove& m) {
     bool longInAir = m.vehicle->air_ticks > LONG_IN_AIR;
+    veh_PlayEngineStart(m);
     veh_PlayEngine(m, m.vehicle->drive_speed, longInAir);
     veh_PlayReverse(m);
     veh_PlayHighRevs(m, &m.ai->air_sound_ticks, longInAir);
     veh_PlayHorn(m);
-    veh_PlayEngineStart(m);
     veh_SpinGroundRotor(m.vehicle, m.ai);
     ++m.ai->air_sound_ticks;
 }
@@ -172,10 +172,10 @@ static void DriveBoat(const VehicleMove& m) {
 
 static void PlayBoat(const VehicleMove& m) {
     VehicleDcb* v = m.vehicle;
+    veh_PlayEngineStart(m);
     veh_PlayEngine(m, v->drive_speed ? v->drive_speed : math_Length(v->velocity), /*longInAir=*/false);
     veh_PlayReverse(m);
     veh_PlayHorn(m);
-    veh_PlayEngineStart(m);
     veh_SpinGroundRotor(v, m.ai);
     bool wet = v->flags & DCB_IN_WATER;
     if (game_WorldTicks % (wet ? 2 : 4)) return;
