@@ -27,7 +27,8 @@ static int FallByRound(const PersonDcb* person, const DamageInfo& hit) {
     return dcb_PickAnimation(person, HIT_ROUND, hit.part, quarter);
 }
 
-// Every fall begins upright. Who is low already joins it further on, and who lies stays on their face.
+// Every fall begins upright. Who is low already joins it further on, and who lies stays on their face. Out of a seat one
+// only drops.
 static void StartFall(PersonDcb* person) {
     static constexpr uint8_t FIRST_TICK[] = {0, 28, 40};   // by stance; a fall with fewer frames begins at 0
     Stance stance = person_GetStance(*person);
@@ -35,7 +36,7 @@ static void StartFall(PersonDcb* person) {
     person->requested_body = person->body_state = person->hit_animation;
     person->deferred_body = 0;
     person->requested_upper = 0;   // the hands let go
-    person->start_frame = FIRST_TICK[stance];
+    person->start_frame = FIRST_TICK[person->mounted_on ? STANCE_PRONE : stance];
 }
 
 static void Die(PersonDcb* person) {

@@ -160,7 +160,8 @@ static FixedVec FindPlaceOutside(PersonDcb* p, const DCB* vehicle) {
         Fixed feet = p->pose.position.z;
         DCB* below = nullptr;
         Fixed ground = sim_GroundBelow(p, {place.x, place.y, feet + REACH_UP}, &below);
-        place.z = std::max(ground, feet - FIXED_ONE);   // higher up they fall
+        Fixed step = p->flags & DCB_DEAD ? 0 : FIXED_ONE;   // who lives steps down
+        place.z = std::max(ground, feet - step);            // higher up they fall
         if (IsFree(p, eyes, place)) return place;
     }
     return {p->pose.position.x, p->pose.position.y, vehicle->pose.position.z + hull.top};   // onto its roof
