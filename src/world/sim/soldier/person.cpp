@@ -410,7 +410,7 @@ static void Walk(PersonDcb* p, const AnimMotion& motion) {
         MoveUpAndDown(p, ground, before || p->support);
 }
 
-static bool MayJump(const PersonDcb& p) {
+bool person_JumpsNow(const PersonDcb& p) {
     return p.control & CONTROL_JUMP && !(p.flags & (DCB_AIRBORNE | DCB_IN_WATER)) &&
            person_GetStance(p) == STANCE_STAND;
 }
@@ -470,7 +470,7 @@ void sim_UpdatePerson(PersonDcb* p) {
             if (held) p->control &= ~(CONTROL_MOVE | CONTROL_JUMP);
             p->moving_ticks = p->control & CONTROL_MOVE ? p->moving_ticks + 1 : 0;
             person_TurnBody(p);
-            if (MayJump(*p)) {
+            if (person_JumpsNow(*p)) {
                 p->flags |= DCB_AIRBORNE;
                 p->velocity.z = JUMP_SPEED;
             }
