@@ -157,3 +157,24 @@ SHOT(motion_ship) {
     }
     return strip.picture;
 }
+
+// From outside: it turns off beside a house, which comes between.
+SHOT(motion_jeep) {
+    constexpr int WIDTH = 300, HEIGHT = 200;
+    constexpr float HOUSE_EAST = 59.5f, HOUSE_NORTH = -122;
+    Strip strip(6, 4, WIDTH, HEIGHT);
+    DrivenGame game(WIDTH, HEIGHT);
+    VehicleDcb* jeep = game.ok ? game.Find(ITEM_JEEP) : nullptr;
+    if (!jeep || !game.Board(jeep)) return strip.picture;
+    hud_SetDisplayFlags(0);
+    game.Put(jeep, HOUSE_EAST, HOUSE_NORTH - 22, 90);
+    game.Press(ACTION_CHASE_VIEW);
+    game.Draw();
+    while (jeep->pose.position.y < math_ToFixed(HOUSE_NORTH - 2)) game.Play(1, {ACTION_FORWARD});
+    for (int tick = 0; tick < 72; ++tick) {
+        if (tick < 45) game.player->pose.yaw -= 2 * ANGLE_DEGREE;
+        game.Play(1, {ACTION_FORWARD});
+        if (tick % 3 == 2) strip.Add(game.Draw());
+    }
+    return strip.picture;
+}
