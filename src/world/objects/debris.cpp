@@ -13,13 +13,13 @@ static constexpr DebrisType TYPES[] = {
     {"HULL", 0.10f, 0.3f, 0.5f, 2.0f, 1.0f, 3, 0.25f, "Effect_DebrisSmokes", "Effect_DustBounce", "DEBRIS_METAL",
      "Effect_SmlSplash", "IMP_DEBSM_WATER", nullptr, "DEBRIS_METAL", 1},
     {"WHEEL", 0.22f, 0.4f, 2.0f, 9.0f, 0.8f, 8, 0.55f, nullptr, "Effect_DustBounce", "DEBRIS_TIRE", "Effect_SmlSplash",
-     "IMP_DEBSM_WATER", nullptr, nullptr, 2},
+     "IMP_DEBSM_WATER", nullptr, nullptr, 3},
     {"CHUNK_S", 0.30f, 0.8f, 3.0f, 14.0f, 0.9f, 5, 0.35f, "Effect_DebrisSmokes", "Effect_DustBounce", "DEBRIS_METAL",
-     "Effect_SmlSplash", "IMP_DEBSM_WATER", nullptr, nullptr, 0},
+     "Effect_SmlSplash", "IMP_DEBSM_WATER", nullptr, nullptr, 1},
     {"CHUNK_M", 0.22f, 0.6f, 2.0f, 9.0f, 0.9f, 4, 0.30f, "Effect_DebrisSmokes", "Effect_DustBounce", "DEBRIS_METAL",
-     "Effect_SmlSplash", "IMP_DEBSM_WATER", nullptr, nullptr, 0},
+     "Effect_SmlSplash", "IMP_DEBSM_WATER", nullptr, nullptr, 1},
     {"CHUNK_L", 0.15f, 0.4f, 1.0f, 5.0f, 0.9f, 3, 0.25f, "Effect_DebrisSmokes", "Effect_DustBounce", "DEBRIS_METAL",
-     "Effect_MedSplash", "IMP_DEBLRG_WATER", nullptr, "DEBRIS_METAL", 0},
+     "Effect_MedSplash", "IMP_DEBLRG_WATER", nullptr, "DEBRIS_METAL", 1},
     {"ROCK_S", 0.25f, 0.3f, 3.0f, 12.0f, 0.9f, 5, 0.30f, nullptr, "Effect_DustBounce", "DEBRIS_ROCK",
      "Effect_SmlSplash", "IMP_DEBSM_WATER", nullptr, nullptr, 2},
     {"ROCK_M", 0.18f, 0.2f, 2.0f, 8.0f, 0.9f, 4, 0.25f, nullptr, "Effect_DustBounce", "DEBRIS_ROCK", "Effect_SmlSplash",
@@ -35,7 +35,7 @@ static constexpr DebrisType TYPES[] = {
     {"CACTUS_", 0.12f, 0.5f, 2.0f, 6.0f, 1.0f, 2, 0.15f, nullptr, "Effect_DustBounce", nullptr, "Effect_SmlSplash",
      "IMP_DEBSM_WATER", nullptr, nullptr, 3},
     {"CHUNKSF_M", 0.22f, 0.6f, 2.0f, 9.0f, 0.9f, 4, 0.30f, "Effect_DebrisFlamem", "Effect_DustBounce", "DEBRIS_METAL",
-     "Effect_SmlSplash", "IMP_DEBSM_WATER", nullptr, nullptr, 0},
+     "Effect_SmlSplash", "IMP_DEBSM_WATER", nullptr, nullptr, 1},
 };
 
 const DebrisType* dcb_GetDebrisType(int number) {
