@@ -8,6 +8,7 @@
 #include "audio/stage.h"
 #include "audio/voices/radio.h"
 #include "audio/voices/voices.h"
+#include "cine/player.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/mounts/launch.h"
 #include "combat/wounds/death.h"
@@ -25,6 +26,7 @@
 #include "support/support.h"
 #include "world/env/environment.h"
 #include "world/models/pose/person.h"
+#include "world/objects/classes/classes.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/mission/tables.h"
@@ -511,6 +513,22 @@ TEST(Heard, WhoGetsOutHearsNoPitchJumpAndTheEngineFades) {
     EXPECT_FALSE(test_IsSounding("LPTRUCK_IDLE"));
 }
 
+TEST(Heard, WhoDiesDoesNotFinishTheReload) {
+    Stage stage;
+    stage.game.Play(60);
+    inp_QueueAction(ACTION_FIRE, 0, INPUT_MOUSE);
+    stage.game.Play(10);
+    inp_QueueAction(ACTION_FIRE, 0, INPUT_RELEASED);
+    stage.game.Play(60);
+    stage.game.Press(ACTION_RELOAD);
+    stage.game.Play(10);
+    EXPECT_TRUE(test_IsSounding("RIFLE_RELOAD"));
+    stage.game.player->health = -1;
+    stage.game.player->on_event(stage.game.player, EVENT_THINK, 0);
+    stage.game.Play(5);
+    EXPECT_FALSE(test_IsSounding("RIFLE_RELOAD"));
+}
+
 TEST(Heard, OfALostMissionOnlyTheOwnCryAndTheMusicAreLeft) {
     Stage stage;
     stage.recorder.Play(stage.game, 60);
@@ -520,10 +538,17 @@ TEST(Heard, OfALostMissionOnlyTheOwnCryAndTheMusicAreLeft) {
     snd_Play3D(snd_FindSound("RIFLE_FIRE"), player->pose.position, player);
     server_GameOver(/*winner=*/2);
     EXPECT_FALSE(test_IsSounding("RIFLE_FIRE"));
-    stage.recorder.Play(stage.game, 30);
+    const AudioSample* begins = nullptr;
+    for (int i = 0; i < 8; ++i) {   // less than a block of music
+        cine_Player.frame_drawn = true;
+        stage.recorder.Play(stage.game, 1);
+        const AudioSample* music = aud_GetLiveRequest(CHANNEL_MUSIC_LEFT).sample;
+        if (!begins) begins = music;
+        EXPECT_EQ(music, begins) << i;
+    }
+    EXPECT_NE(begins, nullptr);
     EXPECT_TRUE(test_IsSounding(cry->name));
     EXPECT_EQ(LoopVolume("LPSURF"), 0);
-    EXPECT_NE(aud_GetLiveRequest(CHANNEL_MUSIC_LEFT).sample, nullptr);
 }
 
 TEST(Heard, ASecondRadioVoicePlaysBesideTheFirst) {

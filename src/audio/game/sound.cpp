@@ -92,6 +92,14 @@ int snd_Play3DAtVolume(SndTrigSet* set, FixedVec position, int volume) {
     return snd_Play3DVolume(set, position, /*owner=*/nullptr, volume);
 }
 
+void snd_StopOwned(const SndTrigSet* set, const DCB* owner) {
+    for (int channel = CHANNEL_FIRST_POOL; channel < AUDIO_CHANNELS; ++channel) {
+        AudioLock lock;   // or another could begin between the two calls
+        AudioChannelRequest request = aud_GetLiveRequest(channel);
+        if (owner && request.key == owner && sndtrig_HasSample(set, request.sample)) aud_StopChannel(channel);
+    }
+}
+
 int snd_Play3DDelayed(SndTrigSet* set, FixedVec position, DCB* owner) {
     if (!CanPlay(set)) return 0;
     int metres = snd_DistanceTo(position) >> 16, speed = snd_SpeedOfSound >> 16;

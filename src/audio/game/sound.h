@@ -34,6 +34,8 @@ int snd_Play3DVolume(SndTrigSet* set, FixedVec position, DCB* owner, int volume)
 int snd_Play3DAt(SndTrigSet* set, FixedVec position);   // without an owner
 int snd_Play3DAtVolume(SndTrigSet* set, FixedVec position, int volume);
 
+void snd_StopOwned(const SndTrigSet* set, const DCB* owner);   // one that plays with this owner
+
 enum DelayedSoundFlag {
     DELAYED_AT_POSITION = 0,
     DELAYED_WITHOUT_POSITION = 0x2,

@@ -3,6 +3,9 @@
 #include "audio/game/profiles.h"
 #include "audio/game/sound.h"
 #include "audio/voices/voices.h"
+#include "combat/weapons/defs/actiondef.h"
+#include "combat/weapons/defs/weapondef.h"
+#include "combat/weapons/slots/slots.h"
 #include "world/env/environment.h"
 #include "world/models/animmap.h"
 #include "world/models/models.h"
@@ -91,10 +94,18 @@ SndTrigSet* StanceSound(Stance stance) {
                                      : snd_Named.to_stand;
 }
 
+// Whoever dies in the middle of it does not finish.
+void StopReload(const PersonDcb* person) {
+    const WeaponDef* weapon = wpn_InHand(person);
+    const ActionDef* reload = weapon ? weapon->actions[WS_RELOAD] : nullptr;
+    if (reload) snd_StopOwned(reload->soundset, person);
+}
+
 void Hear(PersonDcb* person, Body* body) {
     bool dead = person->flags & DCB_DEAD;
     Stance stance = person_GetStance(*person);
     if (body->known && dead && !body->dead) {
+        StopReload(person);
         bool knifed = person->flags2 & DCB2_KNIFED;
         snd_Play3D(snd_FindVoiceLine(person, knifed ? VOICE_DEATH_K : VOICE_DEATH), SourceOf(person), person);
     }
