@@ -378,6 +378,44 @@ TEST_F(ArmsTogether, WhoDiesAtAGunLeavesTheRifleBesideIt) {
     }
 }
 
+// Over the ground, of the one that somebody has dropped; none: -1.
+static float HeightOfTheDropped(PartyMember& viewer) {
+    return viewer.Ask([] {
+        for (const DCB& object : dcb_Moving()) {
+            const FixedVec& at = object.pose.position;
+            if (object.item && object.powerup.def && (object.placed || object.velocity != FixedVec{}))
+                return math_ToFloat(at.z - polytrn_GetGroundHeight(at.x, at.y));
+        }
+        return -1.0f;
+    });
+}
+
+TEST_F(ArmsTogether, TheWeaponOfTheDeadFallsBeforeAllEyes) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    Put(guests, hosts, 12);
+    party.Tick(60);
+    host->Ask([](DcbHandle who) { person_Hurt(dcb_AsPerson(dcb_FromHandle(who)), 10000, ANIM_DEATH_BULLET); }, guests);
+    struct {
+        float highest = 0, last = -1;
+    } seen[2];
+    for (int tick = 0; tick < 100; ++tick) {
+        party.Tick();
+        for (PartyMember* viewer : {host, guest}) {
+            auto& fall = seen[viewer == guest];
+            float height = HeightOfTheDropped(*viewer);
+            if (fall.last >= 0) {
+                EXPECT_NEAR(height, fall.last, 0.2f) << viewer->Name() << " sees it leap, " << tick;
+            }
+            fall.highest = std::max(fall.highest, height);
+            fall.last = height;
+        }
+    }
+    for (const auto& fall : seen) {
+        EXPECT_GT(fall.highest, 1);
+        EXPECT_NEAR(fall.last, 0, 0.1f);
+    }
+}
+
 static bool bled;   // in the member
 
 // All have the number of one side, but nobody has a comrade.

@@ -8,6 +8,7 @@
 #include "render/objects/transformtable.h"
 #include "world/models/gpm.h"
 #include "world/objects/dcb/pools.h"
+#include "world/sim/soldier/person.h"
 #include <algorithm>
 #include <array>
 #include <memory>
@@ -316,8 +317,8 @@ void animmap_AdvanceObject(AnimMotion* motion, DCB* object) {
     AnimChannel* body = person->body_channel;
     AdvanceState(body, &person->requested_body, &person->deferred_body, person->start_frame);
     person->start_frame = 0;
-    bool onSlope = !person->support && !person->mounted_on && !(person->flags & DCB_IN_WATER);
-    Fade(&body->lies, onSlope && EndsOnTheGround(body->state), dead ? FALL_TICKS : BLEND_TICKS);
+    bool lies = EndsOnTheGround(body->state) && person_IsOnBareGround(*person);
+    Fade(&body->lies, lies, dead ? FALL_TICKS : BLEND_TICKS);
     if (!motion) return;
 
     RootMotion sample = bone_SampleMotion(body->player);

@@ -28,9 +28,11 @@ static PoseLayer UpperBody(const PersonDcb& person, const PosedPart* parts, int 
     layer.weight = upper->hands;
     if (layer.weight > 0) layer.player = &upper->player;
     // Renderer axes: to the left is a negative turn about y, and looking up one about x.
-    // Who lies facing uphill looks along the ground, not into it.
+    // Who lies on a slope looks where they look, but uphill not into the ground, and downhill only as far up as a back
+    // bends.
+    constexpr Angle BENDS = 30 * ANGLE_DEGREE;
     Angle look = person.pose.pitch, slope = person_GetBodyPose(person, person.pose.position).pitch;
-    Angle up = std::max(look - slope, std::min(look, 0));
+    Angle up = std::clamp(look - slope, std::min(look, 0), std::max(look, BENDS));
     float yaw = -static_cast<float>(person.pose.yaw - person.body_yaw) * ANGLE_UNIT * upper->looks,
           pitch = -static_cast<float>(up) * ANGLE_UNIT * upper->looks,
           lean = -math_ToFloat(person.lean) * LEAN_ANGLE * upper->looks;

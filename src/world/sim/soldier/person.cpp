@@ -410,6 +410,14 @@ static void Walk(PersonDcb* p, const AnimMotion& motion) {
         MoveUpAndDown(p, ground, before || p->support);
 }
 
+bool person_IsOnBareGround(const PersonDcb& p) {
+    if (p.mounted_on || p.flags & DCB_IN_WATER) return false;
+    if (!person_IsRemote(p)) return !p.support;
+    DCB* below;   // of those whom others move only a vehicle below them is known
+    sim_GroundBelow(&p, p.pose.position + FixedVec{0, 0, PERSON_STEP}, &below);
+    return !below;
+}
+
 bool person_JumpsNow(const PersonDcb& p) {
     return p.control & CONTROL_JUMP && !(p.flags & (DCB_AIRBORNE | DCB_IN_WATER)) &&
            person_GetStance(p) == STANCE_STAND;

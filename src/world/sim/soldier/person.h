@@ -18,6 +18,7 @@ bool person_IsRunning(const PersonDcb& person);
 bool person_JumpsNow(const PersonDcb& person);   // at their next update
 Fixed person_GetEyeHeight(Stance stance);
 Angle person_GetMovingAngle(const PersonDcb& person);   // from where they look, as their control word says
+bool person_IsOnBareGround(const PersonDcb& person);    // which slopes: who lies there lies along it
 
 // How fast somebody may land unhurt, in metres a second. Scripts change it ("fallmps").
 extern int sim_FallSpeedLimit;
