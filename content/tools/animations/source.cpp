@@ -25,6 +25,7 @@
 //                                             part of a step that a foot is on the ground; its path is laid round the
 //                                             keyed place. The hips go up and down and turn with the steps, the chest
 //                                             against them
+//   walk 0 0 turn DEGREES [as above]          a second, to the left: the feet step round on the spot, and make no noise
 //   move FORWARD LEFT                         the same speed without steps
 //
 // Walking feet raise the events 1 (right) and 2 (left) when they touch the ground.
@@ -79,7 +80,7 @@ struct Numbers {   // a BodyPose, number by number
 };
 
 struct Walk {
-    float forward = 0, left = 0, stand = 0.6f, lift = 0.1f, roll = 1, bob = 0.02f, sway = 6;
+    float forward = 0, left = 0, turn = 0, stand = 0.6f, lift = 0.1f, roll = 1, bob = 0.02f, sway = 6;
     bool steps = true;
 };
 
@@ -112,6 +113,9 @@ void Step(const Walk& walk, float cycle, float phase, float* foot) {
     pitch *= walk.roll * std::abs(ahead);
     foot[0] += travel * walk.forward * cycle;
     foot[1] += travel * walk.left * cycle;
+    float round[] = {travel * walk.turn * cycle, 0, 0};
+    Vec3 place = body_Apply(body_Turn(round), {foot[0], foot[1], 0});
+    foot[0] = place.x, foot[1] = place.y, foot[3] += round[0];
     // The heel, or the ball, stays on its place while the sole turns.
     Vec3 contact = {pitch > 0 ? -0.06f : 0.13f, 0, 0};
     float turn[] = {foot[3], 0, 0};
@@ -153,11 +157,12 @@ Bytes Bake(const Animation& a, const Body& body) {
         std::vector<uint32_t>& events = out.events.emplace_back();
         if (a.walk && a.walk->steps) {
             Sway(*a.walk, static_cast<float>(f) / length, &pose);
+            float speed = std::hypot(a.walk->forward, a.walk->left);
             for (int side : {0, 1}) {
                 float phase = static_cast<float>(f) / length + 0.5f * static_cast<float>(side);
                 phase -= std::floor(phase);
                 Step(*a.walk, length / static_cast<float>(FRAMES_A_SECOND), phase, pose.foot[side]);
-                if (phase * length < 1) events.push_back(static_cast<uint32_t>(side) + 1);
+                if (speed > 0 && phase * length < 1) events.push_back(static_cast<uint32_t>(side) + 1);
             }
         }
         if (a.walk && !a.walk->steps && a.loop && f == a.frames / 4) events.push_back(1);
@@ -241,7 +246,9 @@ private:
                 walk.steps = what == "walk";
                 walk.forward = line.Number(), walk.left = line.Number();
                 while (line.More()) {
-                    if (line.Take("stand"))
+                    if (line.Take("turn"))
+                        walk.turn = line.Number();
+                    else if (line.Take("stand"))
                         walk.stand = line.Number();
                     else if (line.Take("lift"))
                         walk.lift = line.Number();

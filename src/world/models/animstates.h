@@ -42,8 +42,12 @@ enum AnimationState : int32_t {
     ANIM_DRIVE = 77,
     ANIM_SIT_24 = 100,
     ANIM_SIT_24_STOP = 107,   // 107 to 110: stops, and leans back, left, right
+    ANIM_TURN_LEFT = 125,     // "idle_look": steps round on the spot
+    ANIM_TURN_RIGHT = 126,    // "idle_2_look"
+    ANIM_TURN_PRONE = 143,    // "guard_cover"; either way
     ANIM_RUN = 149,
     ANIM_ATTACK = 155,
+    ANIM_TURN_CROUCHED = 163,   // "cover_idle"; either way
     ANIM_RUN_TO_CROUCH = 169,
     ANIM_RUN_LEFT_TO_CROUCH = 170,
     ANIM_RUN_RIGHT_TO_CROUCH = 171,

@@ -137,4 +137,23 @@ TEST_F(Bodies, WhoIsShotWhileSwimmingComesToFloat) {
         EXPECT_NEAR(math_ToFloat(PartsOf(*man)[static_cast<size_t>(foot)].z - envState.waterLevel), 0, 0.25f);
 }
 
+TEST_F(Bodies, WhoTurnsOnTheSpotStepsRoundAndStaysThere) {
+    for (uint32_t stance : {0u, uint32_t{CONTROL_CROUCH}}) {
+        PersonDcb* man = PutDummy(Meadow(stance ? 5 : 0, 0));
+        man->control = stance;
+        game.Play(60);
+        FixedVec at = man->pose.position;
+        man->pose.yaw += Degrees(80);
+        Fixed lifted = 0;
+        for (int i = 0; i < 60; ++i) {
+            game.Play(1);
+            std::vector<FixedVec> parts = PartsOf(*man);
+            lifted = std::max(lifted, std::abs(parts[size_t{FEET[0]}].z - parts[size_t{FEET[1]}].z));
+        }
+        EXPECT_GT(lifted, FIXED_ONE / 25);
+        EXPECT_NEAR(man->body_yaw / ANGLE_DEGREE, man->pose.yaw / ANGLE_DEGREE, 3);
+        EXPECT_EQ(man->pose.position, at);
+    }
+}
+
 }   // namespace

@@ -44,6 +44,7 @@ static constexpr Fixed HEAD_CLEARANCE = FIXED_ONE / 4;     // round the eyes
 static constexpr int SETTLE_TICKS = 2 * TICKS_PER_SECOND;
 static constexpr Angle BODY_LAG = 0x20000000;    // how far a standing body lets the eyes turn before it follows
 static constexpr Angle BODY_TURN = 0x03000000;   // a tick
+static constexpr Angle STEP_TURN = 3 * ANGLE_DEGREE / 2;   // likewise, of who steps round; soldier.motion goes by it
 
 static int DirectionOf(const PersonDcb& p) { return static_cast<int>(p.control & CONTROL_DIRECTION); }
 Angle person_GetMovingAngle(const PersonDcb& p) { return static_cast<Angle>((p.control & CONTROL_DIRECTION) << 29); }
@@ -72,14 +73,31 @@ static int SwimmingState(const PersonDcb& p) {
     return STATES[p.control & CONTROL_DIRECTION];
 }
 
+static bool StepsRound(int state) {
+    return state == ANIM_TURN_LEFT || state == ANIM_TURN_RIGHT || state == ANIM_TURN_CROUCHED ||
+           state == ANIM_TURN_PRONE;
+}
+
+// Once the eyes have turned well away from the feet, these step round until they point there.
+static int StandingState(const PersonDcb& p, Stance stance) {
+    static constexpr Angle THERE = 2 * ANGLE_DEGREE;
+    Angle away = p.pose.yaw - p.body_yaw;
+    int turn = stance == STANCE_CROUCH  ? ANIM_TURN_CROUCHED
+               : stance == STANCE_PRONE ? ANIM_TURN_PRONE
+               : away > 0               ? ANIM_TURN_LEFT
+                                        : ANIM_TURN_RIGHT;
+    bool steps = std::abs(int64_t{away}) >= (StepsRound(p.body_state) ? THERE : BODY_LAG);
+    if (steps && p.body_channel && animmap_HasState(p.body_channel, turn)) return turn;
+    return stance == STANCE_CROUCH ? ANIM_IDLE_CROUCH : stance == STANCE_PRONE ? ANIM_IDLE_PRONE : ANIM_IDLE;
+}
+
 int person_ChooseState(const PersonDcb& p) {
     if (sim_ForcedAnimation && &p == player_Local) return sim_ForcedAnimation;
     if (p.forced_animation) return p.forced_animation;
     if (p.flags & DCB_IN_WATER) return SwimmingState(p);
     if (p.flags & DCB_AIRBORNE) return ANIM_JUMP_LOOP;
     Stance stance = person_GetStance(p);
-    if (p.control & CONTROL_MOVE) return MovingState(p, stance);
-    return stance == STANCE_CROUCH ? ANIM_IDLE_CROUCH : stance == STANCE_PRONE ? ANIM_IDLE_PRONE : ANIM_IDLE;
+    return p.control & CONTROL_MOVE ? MovingState(p, stance) : StandingState(p, stance);
 }
 
 // A movement in between (from a run down to the ground) is left to finish.
@@ -106,15 +124,18 @@ static void WalkByAxes(PersonDcb* p) {
     p->control |= CONTROL_MOVE | (static_cast<uint32_t>(direction) + 0x10000000u) >> 29;
 }
 
-// Standing still, the feet stay until the eyes have turned well away from them. A run goes where the body points.
+// Standing still, the feet stay until they step round. A run goes where the body points.
 void person_TurnBody(PersonDcb* p) {
     Angle wanted = p->pose.yaw;
     if (person_IsRunning(*p) && !(p->flags & DCB_IN_WATER)) wanted += person_GetMovingAngle(*p);
     Angle away = wanted - p->body_yaw;
+    Angle step = StepsRound(p->body_state) ? std::clamp(away, -STEP_TURN, STEP_TURN) : 0;
     if (p->control & CONTROL_MOVE || p->flags & (DCB_AIRBORNE | DCB_IN_WATER))
         p->body_yaw = std::abs(int64_t{away}) < BODY_TURN * 3 ? wanted : p->body_yaw + away / 4;
-    else if (std::abs(int64_t{away}) > BODY_LAG)
+    else if (std::abs(int64_t{away} - step) > BODY_LAG)
         p->body_yaw += away > 0 ? std::min(away - BODY_LAG, BODY_TURN * 4) : std::max(away + BODY_LAG, -BODY_TURN * 4);
+    else
+        p->body_yaw += step;
 }
 
 // Who has been shot turns into the fall, which goes by where they looked.

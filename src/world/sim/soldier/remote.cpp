@@ -121,9 +121,11 @@ static int ShownState(const PersonDcb& person) {
     static constexpr Fixed RUNS = 3 * FIXED_ONE / TICKS_PER_SECOND, WALKS = FIXED_ONE / TICKS_PER_SECOND;
     int state = person_ChooseState(person), before = person.body_state;
     Fixed speed = math_Length2D(person.velocity.x, person.velocity.y);
-    bool walksOn = (state == ANIM_IDLE && before == ANIM_RUN && speed > RUNS) ||
-                   (state == ANIM_IDLE && IsWalk(before, ANIM_WALK) && speed > WALKS) ||
-                   (state == ANIM_IDLE_CROUCH && IsWalk(before, ANIM_CROUCH_WALK) && speed > WALKS);
+    bool stands = state == ANIM_IDLE || state == ANIM_TURN_LEFT || state == ANIM_TURN_RIGHT;
+    bool crouches = state == ANIM_IDLE_CROUCH || state == ANIM_TURN_CROUCHED;
+    bool walksOn = (stands && before == ANIM_RUN && speed > RUNS) ||
+                   (stands && IsWalk(before, ANIM_WALK) && speed > WALKS) ||
+                   (crouches && IsWalk(before, ANIM_CROUCH_WALK) && speed > WALKS);
     bool falls = before == ANIM_JUMP_LOOP && !(person.flags & DCB_IN_WATER) && person.velocity.z < -WALKS;
     if (falls) {
         DCB* below;
