@@ -170,11 +170,16 @@ TEST_F(Visible, TouchingDoorsAreJoined) {
         Vec3 in = Vec3{p.a, p.b, p.c} * (door->rooms[0] ? -1.0f : 1.0f);
         FixedVec eye = math_FloatToFixedVec(math_TransformFloat(world, door->center + in));
         FixedVec way = math_FloatToFixedVec(math_TransformFloat(world, door->center)) - eye;
-        render_Visible = {};
-        occl_Clear();
-        render_UpdatePortalVisibility(CameraAt({eye, math_FixedAtan2(way.y, way.x), 0, 0}));
-        ASSERT_TRUE(render_Portals.inRoom);
-        EXPECT_EQ(render_IsRoomVisible(other, door->rooms[0] | door->rooms[1]), joined) << gap;
+        auto looksInto = [&] {
+            render_Visible = {};
+            occl_Clear();
+            render_UpdatePortalVisibility(CameraAt({eye, math_FixedAtan2(way.y, way.x), 0, 0}));
+            return render_Portals.inRoom && render_IsRoomVisible(other, door->rooms[0] | door->rooms[1]);
+        };
+        EXPECT_EQ(looksInto(), joined) << gap;
+        ItemDef* item = std::exchange(other->item, nullptr);   // as when a script removes it
+        EXPECT_FALSE(looksInto());
+        other->item = item;
     }
     house->item->attrib2 = attributes;
 }

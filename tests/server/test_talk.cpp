@@ -241,6 +241,18 @@ TEST_F(Talk, AFewStrangersCantSendAHouseAway) {
     game_Match = {};
 }
 
+TEST_F(Talk, AHouseSendsAStrangerAwayWithOneMoreAddress) {
+    game_Match.votepercent = 0.7f;
+    red.peer->address += 1 << 24;
+    for (Guest* guest : {&ann, &bob}) guest->Send(VoteRequest{red.slot->number});
+    Settle();
+    EXPECT_TRUE(red.line->connected);
+    server_OnVote(server_GetHostSlot(), {red.slot->number});
+    Settle();
+    EXPECT_FALSE(red.line->connected);
+    game_Match = {};
+}
+
 TEST_F(Talk, EnoughVotesSendAPlayerAway) {
     test_UseContent();
     text_LoadTables();

@@ -20,7 +20,8 @@ MapArea hud_FindGameArea() {
     for (const MarkerDcb& marker : dcb_Markers())
         if (marker.item && marker.item->id >= FIRST_GAME_MARKER && marker.item->id <= LAST_GAME_MARKER)
             hold(marker.pose.position);
-    for (int n = 1; n <= dcb_GetInsertionCount(); ++n) hold(dcb_GetInsertionPoint(n)->pose.position);
+    for (int n = 1; n <= dcb_GetInsertionCount(); ++n)
+        if (const DCB* point = dcb_GetInsertionPoint(n); point->item) hold(point->pose.position);
     if (low.x > high.x) return {};
     if (!client_State.choosing_insertion) hold(player_Local->pose.position);   // until then they are nowhere
     auto middle = [](Fixed a, Fixed b) { return a / 2 + b / 2; };

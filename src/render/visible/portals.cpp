@@ -54,9 +54,10 @@ const std::vector<Occluder>* OccludersOf(const DCB* building) {
     return model && !model->occluders.empty() ? &model->occluders : nullptr;
 }
 
+// Null: it leads outside, also where a script has removed what stood behind it.
 const Join* FindJoin(const DCB* building, int portal) {
     for (const Join& j : state.joins)
-        if (j.building == building && j.portal == portal) return &j;
+        if (j.building == building && j.portal == portal && j.other->item) return &j;
     return nullptr;
 }
 

@@ -48,14 +48,17 @@ static void StandAlone(PersonReport* report, const DCB* carrier) {
     report->pose.position = carrier->pose.position + from;
 }
 
-// Who is higher above everything than one can climb, and does not swim, can only fall.
+// Who is higher above everything than one can climb can only fall, at most to the water: else swimmers would drown.
 static void LetFall(PersonReport* report, const SlotWay& last) {
     static constexpr Fixed TALLEST = 25 * FIXED_ONE, FALLS = FIXED_ONE / 12;   // a tick; soon it is more
+    auto highestOver = [](Fixed floor) {
+        return envState.waterLevel ? std::max(floor + TALLEST, envState.waterLevel) : floor + TALLEST;
+    };
     FixedVec& at = report->pose.position;
-    if (at.z <= std::max(polytrn_GetGroundHeight(at.x, at.y) + TALLEST, envState.waterLevel)) return;
+    if (at.z <= highestOver(polytrn_GetGroundHeight(at.x, at.y))) return;
     Fixed below = sim_TraceSegment(at, /*ignore=*/nullptr, /*hit=*/nullptr, /*noTerrain=*/false);
     int ticks = std::clamp(game_TickCount - last.tick, 0, 1000);
-    at.z = std::min(at.z, std::max(below + TALLEST, last.place.z - ticks * FALLS));
+    at.z = std::min(at.z, std::max(highestOver(below), last.place.z - ticks * FALLS));
 }
 
 static FixedVec PlaceOf(const PersonReport& report, const DCB* carrier) {

@@ -66,7 +66,7 @@ static uint8_t ZoneBitOf(const DCB* zone) {
 static uint8_t FindZones(const DCB* player) {
     uint8_t bits = 0;
     for (const DCB* hill : goals.hills)
-        if (hill->item && IsWithin(player, hill, hill->size)) bits |= ZoneBitOf(hill);
+        if (hill->item && hill->item->id == TYPE_ZONE && IsWithin(player, hill, hill->size)) bits |= ZoneBitOf(hill);
     for (int n = 1; n <= dcb_GetInsertionCount(); ++n)
         if (const DCB* point = dcb_GetInsertionPoint(n); server_IsInsideZone(point, player) && IsContested(point))
             bits |= ZoneBitOf(point);

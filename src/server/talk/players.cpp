@@ -125,7 +125,8 @@ struct Tally {
     int votes, needed;
 };
 
-// Of the addresses and of the players, whichever lacks more: a few strangers can't send away a whole house.
+// Of the addresses and of the players, whichever lacks more: neither can one player with several programs send anybody
+// away, nor a few strangers a house of friends.
 static Tally CountVotes(const ServerPlayerSlot& against) {
     auto isFor = [&](const ServerPlayerSlot& slot) { return HasVote(slot) && slot.vote == against.number; };
     auto tallyOf = [](int votes, auto of) {

@@ -20,7 +20,11 @@ static constexpr Fixed STEEPEST_STEP = 0xE000;   // 0.875 m on a metre
 
 struct Bridge {
     DCB* object;
-    Fixed reach;   // no deck is farther from its place
+    FixedVec at;
+    Fixed reach;            // no deck is farther from there
+    bool Stands() const {   // a script may remove it, and its record may become something else
+        return object->item && object->item->unit_type == UNIT_BRIDGE && !(object->flags & DCB_DEAD);
+    }
 };
 static std::vector<PathNode> nodes;
 static std::vector<Bridge> bridges;
@@ -38,12 +42,12 @@ WayOffset path_OffsetOf(FixedVec place, FixedVec from, FixedVec to) {
 static Fixed FloorAt(Fixed x, Fixed y) {
     constexpr Fixed ABOVE_DECK = FIXED_ONE / 2;
     Fixed floor = polytrn_GetGroundHeight(x, y);
-    for (auto [bridge, reach] : bridges) {
-        FixedVec at = bridge->pose.position;
-        if (bridge->flags & DCB_DEAD || std::abs(at.x - x) > reach || std::abs(at.y - y) > reach) continue;
+    for (const Bridge& bridge : bridges) {
+        auto [object, at, reach] = bridge;
+        if (std::abs(at.x - x) > reach || std::abs(at.y - y) > reach || !bridge.Stands()) continue;
         Fixed top = at.z + ABOVE_DECK;
         HullHit hit;
-        if (top > floor && hull_TraceSegment(bridge, {x, y, top}, {x, y, floor}, &hit))
+        if (top > floor && hull_TraceSegment(object, {x, y, top}, {x, y, floor}, &hit))
             floor = top - static_cast<Fixed>(int64_t{top - floor} * hit.distance >> 16);
     }
     return floor;
@@ -259,7 +263,8 @@ void path_Build() {
     path_Clear();
     auto buildings = std::span(sim_Near.fixed.objects).first(static_cast<size_t>(sim_Near.fixed.buildings));
     for (DCB* building : buildings)
-        if (building->item->unit_type == UNIT_BRIDGE) bridges.push_back({building, dcb_GetReach(building)});
+        if (building->item->unit_type == UNIT_BRIDGE)
+            bridges.push_back({building, building->pose.position, dcb_GetReach(building)});
     for (const MissionRoute& route : mission_Routes)
         for (uint32_t i = 0; i < route.count && i < ROUTE_POINTS; ++i)
             if (const DCB* marker = dcb_GetObjectChecked(POOL_MARKERS, static_cast<int>(route.points[i])))
@@ -289,8 +294,8 @@ static bool LeadsTo(FixedVec from, FixedVec to) {
 // The nodes know the bridges that stood when the mission began.
 static bool LeadsOverFallenBridge(FixedVec from, FixedVec to) {
     return std::ranges::any_of(bridges, [&](const Bridge& bridge) {
-        if (!(bridge.object->flags & DCB_DEAD)) return false;
-        auto [length, ahead, right] = path_OffsetOf(bridge.object->pose.position, from, to);
+        if (bridge.Stands()) return false;
+        auto [length, ahead, right] = path_OffsetOf(bridge.at, from, to);
         return ahead > 0 && ahead < length && std::abs(right) < bridge.reach;
     });
 }

@@ -136,7 +136,12 @@ bool wac_HasPlayed(int32_t seconds) {
 }
 
 bool wac_AreAllInsertionPointsOf(int32_t team) {
-    for (int i = 1; i <= dcb_GetInsertionCount(); ++i)
-        if (dcb_GetInsertionPoint(i)->team != team) return false;
-    return dcb_HasInsertionPoints();
+    bool any = false;
+    for (int i = 1; i <= dcb_GetInsertionCount(); ++i) {
+        const DCB* point = dcb_GetInsertionPoint(i);
+        if (!point->item) continue;   // removed
+        if (point->team != team) return false;
+        any = true;
+    }
+    return any;
 }

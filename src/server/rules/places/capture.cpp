@@ -16,15 +16,19 @@ static struct {
     std::vector<DCB*> of_zones;    // by their zone number
 } followers;
 
+// Asked again later: a script may remove them, and their records may become something else.
+static bool FollowsPoints(const DCB* object) { return object->item && object->item->attrib2 & ITEM2_AUTO_INHERIT_TEAM; }
+static bool FollowsZones(const DCB* object) {
+    return object->item && object->zone && object->item->attrib2 & (ITEM2_FARP | ITEM2_VEHICLE_BAY);
+}
+
 void server_ListZoneObjects() {
     followers = {};
     for (int pool = POOL_MOVING; pool < POOLS; ++pool)
         for (int i = 0; i < dcb_GetCount(pool); ++i) {
             DCB* object = dcb_GetObject(pool, i);
-            if (!object->item) continue;
-            if (object->item->attrib2 & ITEM2_AUTO_INHERIT_TEAM) followers.of_points.push_back(object);
-            bool serves = object->item->attrib2 & (ITEM2_FARP | ITEM2_VEHICLE_BAY);
-            if (object->zone && serves && !server_Zones.IsMember(object)) followers.of_zones.push_back(object);
+            if (FollowsPoints(object)) followers.of_points.push_back(object);
+            if (FollowsZones(object) && !server_Zones.IsMember(object)) followers.of_zones.push_back(object);
         }
 }
 
@@ -114,7 +118,8 @@ static void TickPoint(DCB* point) {
         net_Send(TO_PLAYERS, CannedMessage{now ? CANNED_ZONE_SECURED : CANNED_ZONE_WEAKENED,
                                            dcb_FindInsertionPoint(point), NOBODY, point->team});
     for (DCB* object : followers.of_points)
-        if (IsThere(object) && server_IsInsideZone(point, object)) server_SetPlayerTeam(object, point->team);
+        if (FollowsPoints(object) && IsThere(object) && server_IsInsideZone(point, object))
+            server_SetPlayerTeam(object, point->team);
 }
 
 void server_CaptureTick() {
@@ -126,6 +131,6 @@ void server_SyncZoneTeams() {
     uint32_t blue = server_Zones.TeamZoneMask(1), red = server_Zones.TeamZoneMask(2);
     for (DCB* object : followers.of_zones) {
         uint32_t bit = object->zone <= ZONE_NUMBER_MOST ? 1u << object->zone : 0;
-        if (object->item) server_SetPlayerTeam(object, blue & bit ? 1 : red & bit ? 2 : 0);
+        if (FollowsZones(object)) server_SetPlayerTeam(object, blue & bit ? 1 : red & bit ? 2 : 0);
     }
 }

@@ -8,6 +8,8 @@
 
 ZoneManager server_Zones;
 
+static bool IsThere(const ZoneManager::Member& member) { return member.object->zone; }   // a script may remove one
+
 static uint32_t ZoneBit(int zone) { return zone >= 0 && zone < 32 ? 1u << zone : 0; }
 
 // A side's home zone is the one in which its spawn markers stand.
@@ -79,7 +81,7 @@ bool ZoneManager::CanTakeZone(int team, const DCB* object) const {
 
 int ZoneManager::FirstTakeableZone(int team) const {
     for (const Member& member : members_)
-        if (CanTakeZone(team, member.object)) return member.object->zone;
+        if (IsThere(member) && CanTakeZone(team, member.object)) return member.object->zone;
     return 0;
 }
 
@@ -99,10 +101,12 @@ int ZoneManager::CountTeamMembers(int team) const {
 }
 
 bool ZoneManager::AllOneTeam(int* team) const {
-    if (!gametype_HasZones(game_Start.game_type) || members_.empty()) return false;
-    int first = members_[0].object->team;
-    if (CountTeamMembers(first) != MemberCount()) return false;
-    *team = first;
+    auto first = std::ranges::find_if(members_, IsThere);
+    if (!gametype_HasZones(game_Start.game_type) || first == members_.end()) return false;
+    int its = first->object->team;
+    auto isOthers = [its](const Member& member) { return IsThere(member) && member.object->team != its; };
+    if (std::ranges::any_of(members_, isOthers)) return false;
+    *team = its;
     return true;
 }
 
