@@ -14,6 +14,7 @@
 #include "server/fire/clock.h"
 #include "server/life/respawn.h"
 #include "server/life/spawnpoints.h"
+#include "server/map/mapupdate.h"
 #include "server/rules/gameover.h"
 #include "server/senders.h"
 #include "server/server.h"
@@ -121,6 +122,7 @@ void server_EnterGame(ServerPlayerSlot* slot, const EnterRequest& request) {
     TellQueueWait(slot);
     TellSide(slot, isNew);
     net_Send(ToSlot(slot), EntryCompleteMessage{});
+    server_SendMapUpdate(slot);   // the places among which they choose: the first picture shows them
 }
 
 // One step a frame, and none while much is still on its way to them.

@@ -160,8 +160,8 @@ void overlay_DrawEndOfGame() {
         mainmenu_RequestCloseInGameMenu();
         mainmenu_TickInGameMenu();
         mainmenu_OpenInGameMenu("stat.mnu", "STAT");
-        return overlay_DrawResults();   // the table is drawn from the next frame on: between the two, the sun would
-                                        // flash
+        overlay_DrawResults();   // the table comes with the next frame: the bare world would flash between them
+        return;
     }
     if (!std::exchange(overlay_EndOfGame.results_ready, true)) {
         mainmenu_RequestCloseInGameMenu();
