@@ -86,3 +86,39 @@ SHOT(net_moves) {
     draw(2);
     return sheet;
 }
+
+// Another player runs past and stops, as the host sees them: no foot slides over the grass.
+SHOT(motion_guest) {
+    constexpr int WIDE = 300, HIGH = 200, COLUMNS = 6, ROWS = 3;
+    Party party;
+    PartyMember& host =
+        party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n", .width = 2 * WIDE, .height = 2 * HIGH});
+    PartyMember& guest = party.Join("Vic");
+    party.Until([&] { return IsPlaying(host) && IsPlaying(guest); }, 120);
+    host.Ask(
+        [](DcbHandle runner) {
+            auto put = [](DCB* player, int east, int north) {
+                player->pose.position = {east * FIXED_ONE, north * FIXED_ONE, 20 * FIXED_ONE};
+                sim_ResetMotionState(player);
+            };
+            put(player_Local, 30, -70);
+            put(dcb_FromHandle(runner), 24, -64);
+            player_Local->pose.yaw = ANGLE_QUARTER;
+            player_Local->pose.pitch = -6 * ANGLE_DEGREE;
+        },
+        guest.Ask([] { return dcb_HandleOf(player_Local); }));
+    party.Tick(31);
+    guest.Ask([] { player_Local->pose.yaw = 0; });
+    guest.Hold(ACTION_FORWARD);
+    Strip strip(COLUMNS, ROWS, WIDE, HIGH);
+    Picture seen(2 * WIDE, 2 * HIGH);
+    party.Tick(70);
+    party_DrawInto(&seen, 0, 0, host, seen.width, seen.height);   // the first one comes before the camera is there
+    for (int i = 0; i < COLUMNS * ROWS; ++i) {
+        if (i == 6) guest.Hold(ACTION_FORWARD, false);
+        party.Tick(3);
+        party_DrawInto(&seen, 0, 0, host, seen.width, seen.height);
+        strip.Add(seen);
+    }
+    return strip.picture;
+}

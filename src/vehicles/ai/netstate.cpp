@@ -95,8 +95,10 @@ void FollowWreck(VehicleDcb* wreck, const FixedPose& pose) {
 // behind, and would be pushed on and held back with each. Along its way it takes only a share of that. And since the
 // host had it there a moment ago, it comes there in steps, and does not leap.
 FixedVec WithoutJitter(const VehicleDcb& vehicle, FixedVec place) {
-    static constexpr Fixed DRIVES = FIXED_ONE / TICKS_PER_SECOND, AT_ONCE = 15 * FIXED_ONE / 8, FAR = 6 * FIXED_ONE;
-    static constexpr int SHARE = 4, LATE = 30;   // ticks
+    static constexpr Fixed DRIVES = FIXED_ONE / TICKS_PER_SECOND;   // and no longer creeps
+    static constexpr Fixed AT_ONCE = 15 * FIXED_ONE / 8;            // from 2 m on a slow one leaps (veh_GlideToHost)
+    static constexpr Fixed FAR = 6 * FIXED_ONE;                     // beyond its way in so many ticks it was put there
+    static constexpr int LATE = 30, SHARE = 4;
     const FixedVec& at = vehicle.pose.position;
     FixedVec step = at - vehicle.previous.position, way = place - at;
     bool drives = math_Length2D(step.x, step.y) >= DRIVES;

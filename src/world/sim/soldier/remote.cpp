@@ -12,9 +12,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-static constexpr int AHEAD_MOST =
-    20;                           // ticks for which they go on without a report: a lost packet and what waits for it
-static constexpr int SHARE = 8;   // of the way to where they should be, taken in a tick
+static constexpr int AHEAD_MOST = 20;   // ticks for which they go on without a report: until a lost packet comes again
+static constexpr int SHARE = 8;         // of the way to where they should be, taken in a tick
 static constexpr int LOOK_SHARE = 4;
 static constexpr Fixed CATCH_UP = FIXED_ONE / 20;   // metres a tick, beside one and a half times their own speed
 static constexpr Fixed JUMP = 6 * FIXED_ONE;        // whoever is farther from there was put there
