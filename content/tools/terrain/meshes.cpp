@@ -30,8 +30,10 @@ private:
 };
 
 // A square tile. Its edge has a vertex every 2 m on every level, so that neighbours of any level meet without cracks;
-// the inside is a grid whose step depends on level and distance.
+// the inside is a grid whose step depends on level and distance. Where the ground is bent, its cells are cut once more:
+// ridges keep their outline, and what stands on them does not hang in the air.
 constexpr int EDGE_STEP = 2;
+constexpr float BENT = 0.1f;   // of a cell's side: how far the ground lies from one that is flat
 
 struct Point {
     int x, y;
@@ -39,11 +41,26 @@ struct Point {
 
 struct Mesh {
     int size;
+    const Grid& height;
+    Point corner;   // the tile's, in the grid
     std::vector<Point> points;
     std::vector<int> number;   // of the vertex at a place, or -1
     std::vector<int> lists[LOD_LISTS];
 
-    explicit Mesh(int tileSize) : size(tileSize), number((tileSize + 1) * (tileSize + 1), -1) {}
+    Mesh(int tileSize, const Grid& heights, Point at)
+        : size(tileSize), height(heights), corner(at), number((tileSize + 1) * (tileSize + 1), -1) {}
+    float At(int x, int y) const { return height.At((corner.x + x) % SIDE, (corner.y + y) % SIDE); }
+    bool IsBent(Point cell, int step) const {
+        float a = At(cell.x, cell.y), b = At(cell.x + step, cell.y), c = At(cell.x, cell.y + step),
+              d = At(cell.x + step, cell.y + step);
+        for (int y = 0; y <= step; y += step / 4)
+            for (int x = 0; x <= step; x += step / 4) {
+                float u = static_cast<float>(x) / step, v = static_cast<float>(y) / step;
+                float flat = (a + (b - a) * u) * (1 - v) + (c + (d - c) * u) * v;
+                if (std::abs(At(cell.x + x, cell.y + y) - flat) > BENT * step) return true;
+            }
+        return false;
+    }
     int Vertex(int x, int y) {
         int& n = number[y * (size + 1) + x];
         if (n < 0) {
@@ -59,11 +76,38 @@ void AddTriangle(Mesh* mesh, std::vector<int>* list, Point a, Point b, Point c) 
     for (Point p : {a, b, c}) list->push_back(mesh->Vertex(p.x, p.y));
 }
 
+// The cell's corners one after the other, and the middles of those sides that it or its neighbour cuts.
+std::vector<Point> RimOf(Point cell, int step, const std::vector<bool>& bent, int cells) {
+    static constexpr Point AROUND[] = {{0, -1}, {1, 0}, {0, 1}, {-1, 0}}, CORNERS[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+    std::vector<Point> rim;
+    int x = cell.x / step, y = cell.y / step;
+    for (int side = 0; side < 4; ++side) {
+        Point from = CORNERS[side], to = CORNERS[(side + 1) % 4];
+        rim.push_back({cell.x + from.x * step, cell.y + from.y * step});
+        int besideX = x + AROUND[side].x, besideY = y + AROUND[side].y;
+        bool atEdge = std::min(besideX, besideY) < 1 || std::max(besideX, besideY) > cells - 2;
+        if (!atEdge && (bent[y * cells + x] || bent[besideY * cells + besideX]))
+            rim.push_back({cell.x + (from.x + to.x) * step / 2, cell.y + (from.y + to.y) * step / 2});
+    }
+    return rim;
+}
+
+constexpr int SMALLEST_CUT = 8;   // metres
+
 void FillList(Mesh* mesh, std::vector<int>* list, int step) {
-    int size = mesh->size, last = size - step;
+    int size = mesh->size, last = size - step, cells = size / step;
+    std::vector<bool> bent(cells * cells);
+    if (step >= SMALLEST_CUT)
+        for (int i = 0; i < cells * cells; ++i) bent[i] = mesh->IsBent({i % cells * step, i / cells * step}, step);
     for (int y = step; y < last; y += step)
         for (int x = step; x < last; x += step) {
             Point a{x, y}, b{x + step, y}, c{x, y + step}, d{x + step, y + step};
+            std::vector<Point> rim = RimOf(a, step, bent, cells);
+            if (rim.size() > 4) {
+                for (size_t i = 0; i < rim.size(); ++i)
+                    AddTriangle(mesh, list, rim[i], rim[(i + 1) % rim.size()], {x + step / 2, y + step / 2});
+                continue;
+            }
             bool turn = (x + y) / step & 1;
             AddTriangle(mesh, list, a, b, turn ? d : c);
             AddTriangle(mesh, list, turn ? a : b, d, c);
@@ -96,17 +140,18 @@ void WriteIndices(BitWriter* out, const std::vector<int>& indices, int run) {
     }
 }
 
-void WriteLevel(BitWriter* out, int size, int finest) {
+void WriteTile(BitWriter* out, Mesh mesh, int finest, bool servesAll) {
     constexpr int RUN = 24;
-    Mesh mesh(size);
-    for (int i = 0; i < LOD_LISTS; ++i) FillList(&mesh, &mesh.lists[i], std::min(finest << (i / 3), size / 4));
+    const int size = mesh.size;
+    // At its far end as coarse as the next level at its near one.
+    for (int i = 0; i < LOD_LISTS; ++i) FillList(&mesh, &mesh.lists[i], std::min(finest << (i / 4), size / 4));
     int width = std::bit_width(static_cast<unsigned>(size));
     out->Align(4);
     out->Bits(0, 20);
     out->Bits(static_cast<uint32_t>(mesh.points.size()), 16);
     out->Bits(width, 4);
     out->Bits(LOD_LISTS, 7);
-    out->Bits(1, 1);   // serves the whole level
+    out->Bits(servesAll, 1);
     out->Bits(RUN, 8);
     for (Point p : mesh.points) out->Bits(p.x, width), out->Bits(p.y, width);
     out->Align(4);
@@ -159,7 +204,13 @@ Bytes island_PolyData(const IslandPlan& plan, const Island& island, const std::v
     out.Tag("POLY");
     // The step inside a tile of each level; the vertices of twelve tiles of 512 m fit one buffer, and so on.
     static constexpr int FINEST[LOD_LEVELS] = {64, 16, 8, 4, 2};
-    for (int level = 0; level < LOD_LEVELS; ++level) WriteLevel(&out, SIDE >> level, FINEST[level]);
+    for (int level = 0; level < LOD_LEVELS; ++level) {
+        const int size = SIDE >> level;
+        const bool servesAll = 2 * FINEST[level] < SMALLEST_CUT;
+        for (int y = 0; y < (servesAll ? size : SIDE); y += size)
+            for (int x = 0; x < (servesAll ? size : SIDE); x += size)
+                WriteTile(&out, Mesh(size, island.height, {x, y}), FINEST[level], servesAll);
+    }
     out.Bits(0, 32);
     return out.Release();
 }
