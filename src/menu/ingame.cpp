@@ -103,9 +103,7 @@ static void WatchUseKey() {
     ingame.useKeyHeld = inp_IsActionHeld(ACTION_USE);
 }
 
-void mainmenu_TickInGameMenu() {
-    if (ingame.closeAsked) return mainmenu_CloseInGameMenu();
-    if (!ingame.up) return;   // the end of a match asks whether there is one or not
+static void TickPages() {
     WatchUseKey();
     mnu_Menu->Update();
     options_QueryResolution();
@@ -116,6 +114,12 @@ void mainmenu_TickInGameMenu() {
     cmap_Tick();
     ingame_Tick();
     if (ingame.gameInput) inp_Tick();
+}
+
+void mainmenu_TickInGameMenu() {
+    if (ingame.up && !ingame.closeAsked) TickPages();   // the end of a match asks whether there is one or not
+    // In the same tick: else a frame would show what a page has turned back to, or the world without its question.
+    if (ingame.closeAsked) mainmenu_CloseInGameMenu();
 }
 
 void mainmenu_DrawInGameMenu() { mnu_Menu->Draw(); }

@@ -14,6 +14,19 @@ static Picture DrawOpening(const char* mission, int tick, int width = 1024, int 
     return game.Draw();
 }
 
+// First Light's whole film, a picture every 24 ticks: cameras that jerk, or pass through something, show here.
+SHOT(motion_film) {
+    constexpr int COLUMNS = 6, ROWS = 6, WIDTH = 320, HEIGHT = 180, TICKS = 24;
+    Strip strip(COLUMNS, ROWS, WIDTH, HEIGHT);
+    PlayedGame game("tarn1.bms", WIDTH, HEIGHT, /*firstStart=*/false, {}, PlayedGame::WITH_OPENING);
+    game.Play(5 * TICKS);
+    for (int i = 0; i < COLUMNS * ROWS; ++i) {
+        game.Play(TICKS);
+        strip.Add(game.Draw());
+    }
+    return strip.picture;
+}
+
 SHOT(cine_loading) { return DrawOpening("tarn1.bms", 45); }
 SHOT(cine_flight) { return DrawOpening("tarn1.bms", 200); }
 SHOT(cine_crossfade) { return DrawOpening("tarn1.bms", 310); }

@@ -77,6 +77,10 @@ using Parts = std::array<double, COLUMNS * ROWS>;
 // How far each part of the picture is from the same one of another frame, in steps of a colour's 255.
 static Parts Compare(const Picture& a, const Picture& b) {
     Parts parts{};
+    if (a.pixels.size() != b.pixels.size()) {   // another display mode
+        parts.fill(255);
+        return parts;
+    }
     for (int y = 0; y < ROWS * PART; ++y)
         for (int x = 0; x < COLUMNS * PART; ++x) {
             size_t i = static_cast<size_t>(y * a.width + x);

@@ -79,8 +79,8 @@ static void OnAcceptOptions(MenuEvent, const WindowEvent&, int) {
     options_SaveAndLeave();
 }
 
-// They stay in the menu's last frame: its first page comes back when it is opened again.
 void ingame_LeaveOptions() {
+    ShowOptions(false);
     mainmenu_RequestCloseInGameMenu();
     SetPaused(false);
 }

@@ -183,10 +183,8 @@ void mode_EndTrial() {
 }
 
 void mode_Tick() {
-    if (options_Mode == OPTIONS_MODE_CHOSEN)
-        Try();
-    else if (options_Mode == OPTIONS_MODE_ON_TRIAL)
-        Ask();
+    if (options_Mode == OPTIONS_MODE_CHOSEN) Try();
+    if (options_Mode == OPTIONS_MODE_ON_TRIAL) Ask();   // at once: the new mode's first frame shows the question
 }
 
 static void OnNo(MenuEvent, const WindowEvent&, int) {
