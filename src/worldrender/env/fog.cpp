@@ -20,10 +20,11 @@ void env_ApplyFog(bool underwater, bool grey) {
                 math_ToFloat(s.Overcast.current));
     Ghw::SetFogMode(0);
     if (player_Local && env_AutoGain && s.blackout == 0) {   // the eye adapts to what it sees
-        // What it sees depends on how it has adapted: without some slack the picture would flicker by a level for ever.
-        constexpr int SLACK = 1;
-        int wanted = render_GetViewExposure(player_Local), now = static_cast<int>(s.Gain.target & 255);
-        if (std::abs(wanted - now) > SLACK) s.Gain.target = static_cast<uint32_t>(wanted) * 0x10101;
+        // What it sees depends on how it has adapted: unless it rests where that is nearly right, it would go on
+        // between two levels for ever, and the picture with it.
+        constexpr int NEARLY = 1;
+        int wanted = render_GetViewExposure(player_Local), now = static_cast<int>(s.Gain.withOverlay & 255);
+        s.Gain.target = static_cast<uint32_t>(std::abs(wanted - now) > NEARLY ? wanted : now) * 0x10101;
         env_RampColour(&s.Gain, TICKS_PER_SECOND);
     }
     if (s.SkyHeight.current != skyHeight) sky_SetHeight(math_ToFloat(skyHeight = s.SkyHeight.current));
