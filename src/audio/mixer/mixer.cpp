@@ -132,9 +132,11 @@ void ReadTaps(const AudioSample& sample, int32_t position, int32_t step, int cou
         fourTaps([end](int32_t at) { return at >> POSITION_BITS < GUARD_FRAMES ? end[at >> POSITION_BITS] : 0; });
 }
 
-using TapReader = void (*)(const AudioSample&, int32_t position, int32_t step, int count, int16_t* out);
-TapReader ReaderOf(const AudioSample& sample) {
-    return sample.bytes_per_sample == 2 ? ReadTaps<int16_t> : ReadTaps<int8_t>;
+// The next frames of what plays.
+void ReadAhead(const Channel& c, int count, int16_t* out) {
+    const AudioSample& sample = *c.live.request.sample;
+    auto read = sample.bytes_per_sample == 2 ? ReadTaps<int16_t> : ReadTaps<int8_t>;
+    read(sample, c.position + c.step, c.step, count, out);
 }
 
 void MixCutSound(CutSound* cut, int frames, Batch* batch) {
@@ -153,8 +155,7 @@ void MixChannel(int channel, int frames, Batch* batch) {
         }
         int16_t own[BATCH];
         int16_t* values = channel == CHANNEL_RADIO ? batch->voice + done : own;
-        const AudioSample& sample = *c.live.request.sample;
-        ReaderOf(sample)(sample, c.position + c.step, c.step, count, values);
+        ReadAhead(c, count, values);
         c.position += count * c.step;
 
         const Lanes gains = Hushed(channel, c), sends = c.sends;
@@ -262,9 +263,8 @@ void mix_FadeCutSound(int channel) {
     Channel& c = aud_ChannelAt(channel);
     int count = std::min((-1 - c.position) / c.step, CutSound::FRAMES);
     if (c.IsSilent() || count == 0) return;   // or it has not been heard yet
-    const AudioSample& sample = *c.live.request.sample;
     c.cut = {.gains = Hushed(channel, c), .next = 0};
-    ReaderOf(sample)(sample, c.position + c.step, c.step, count, c.cut.values);
+    ReadAhead(c, count, c.cut.values);
     for (int i = 0; i < count; ++i) c.cut.values[i] = static_cast<int16_t>(c.cut.values[i] * (count - i) / count);
 }
 
