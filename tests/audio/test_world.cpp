@@ -513,28 +513,21 @@ TEST(Heard, WhoGetsOutHearsNoPitchJumpAndTheEngineFades) {
     EXPECT_FALSE(test_IsSounding("LPTRUCK_IDLE"));
 }
 
-TEST(Heard, WhoDiesDoesNotFinishTheReload) {
+TEST(Heard, WhoDiesStopsReloadingAndOfALostMissionOnlyTheirCryAndTheMusicAreLeft) {
     Stage stage;
-    stage.game.Play(60);
-    inp_QueueAction(ACTION_FIRE, 0, INPUT_MOUSE);
-    stage.game.Play(10);
-    inp_QueueAction(ACTION_FIRE, 0, INPUT_RELEASED);
-    stage.game.Play(60);
-    stage.game.Press(ACTION_RELOAD);
-    stage.game.Play(10);
-    EXPECT_TRUE(test_IsSounding("RIFLE_RELOAD"));
-    stage.game.player->health = -1;
-    stage.game.player->on_event(stage.game.player, EVENT_THINK, 0);
-    stage.game.Play(5);
-    EXPECT_FALSE(test_IsSounding("RIFLE_RELOAD"));
-}
-
-TEST(Heard, OfALostMissionOnlyTheOwnCryAndTheMusicAreLeft) {
-    Stage stage;
-    stage.recorder.Play(stage.game, 60);
     DCB* player = stage.game.player;
-    SndTrigSet* cry = snd_FindVoiceLine(player, VOICE_DEATH);
-    snd_Play3D(cry, player->pose.position, player);
+    stage.recorder.Play(stage.game, 60);
+    inp_QueueAction(ACTION_FIRE, 0, INPUT_MOUSE);
+    stage.recorder.Play(stage.game, 10);
+    inp_QueueAction(ACTION_FIRE, 0, INPUT_RELEASED);
+    stage.recorder.Play(stage.game, 60);
+    stage.game.Press(ACTION_RELOAD);
+    EXPECT_TRUE(test_IsSounding("RIFLE_RELOAD"));
+    player->health = -1;
+    player->on_event(player, EVENT_THINK, 0);
+    stage.game.Play(1);
+    EXPECT_FALSE(test_IsSounding("RIFLE_RELOAD"));
+
     snd_Play3D(snd_FindSound("RIFLE_FIRE"), player->pose.position, player);
     server_GameOver(/*winner=*/2);
     EXPECT_FALSE(test_IsSounding("RIFLE_FIRE"));
@@ -547,7 +540,7 @@ TEST(Heard, OfALostMissionOnlyTheOwnCryAndTheMusicAreLeft) {
         EXPECT_EQ(music, begins) << i;
     }
     EXPECT_NE(begins, nullptr);
-    EXPECT_TRUE(test_IsSounding(cry->name));
+    EXPECT_TRUE(test_IsSounding(snd_FindVoiceLine(player, VOICE_DEATH)->name));
     EXPECT_EQ(LoopVolume("LPSURF"), 0);
 }
 
