@@ -501,10 +501,17 @@ TEST(Heard, WhoGetsOutHearsNoPitchJumpAndTheEngineFades) {
     auto idle = [&](int) { snd_UpdateVehicleSounds(truck, 0, 18000, 0, 18000, true, 0); };
     stage.Loops(30, idle);
     int before = LoopVolume("LPTRUCK_IDLE");
-    snd_TickListener({SKY});
-    snd_TickListener({SKY});
-    snd_TickListener({SKY + FixedVec{3 * FIXED_ONE / 2, 0, 0}});   // to the ground beside it
-    EXPECT_EQ(snd_Listener.velocity, FixedVec{});
+    constexpr FixedVec DRIVES{0, FIXED_ONE / 2, 0};
+    FixedVec eyes = SKY;
+    for (FixedVec speed : {FixedVec{}, DRIVES}) {
+        for (int i = 0; i < 3; ++i) snd_TickListener({eyes = eyes + speed});
+        EXPECT_EQ(snd_Listener.velocity, speed);
+        eyes.x += 3 * FIXED_ONE / 2;   // to the ground beside it
+        for (int i = 0; i < 3; ++i) {
+            snd_TickListener({eyes = eyes + speed});
+            EXPECT_EQ(snd_Listener.velocity, speed) << i;
+        }
+    }
     snd_UpdateVehicleSounds(truck, 0, 0, 0, 0, false, 0);
     stage.Loops(2, [](int) {});
     EXPECT_LT(LoopVolume("LPTRUCK_IDLE"), before * 3 / 4);

@@ -15,8 +15,8 @@ Fixed snd_SpeedOfSound = SPEED_OF_SOUND;
 namespace {
 
 constexpr Fixed FARTHEST = 32767 * FIXED_ONE;
-// A tick. A camera that is faster, or as fast all at once, was put elsewhere.
-constexpr Fixed JUMP_SPEED = 100 * FIXED_ONE / TICKS_PER_SECOND, JUMP_START = 10 * FIXED_ONE / TICKS_PER_SECOND;
+// A tick. A camera that is faster was put elsewhere; one whose speed changes by so much at once has made a leap.
+constexpr Fixed JUMP_SPEED = 100 * FIXED_ONE / TICKS_PER_SECOND, LEAP = 10 * FIXED_ONE / TICKS_PER_SECOND;
 
 FixedVec placeAtLastTick, stepAtLastTick;
 
@@ -40,10 +40,13 @@ void snd_SetListener(const FixedPose& camera) {
 
 void snd_TickListener(const FixedPose& camera) {
     FixedVec step = camera.position - placeAtLastTick;
-    bool moved = Offset(placeAtLastTick, camera.position).FitsCube(JUMP_SPEED) &&
-                 Offset(stepAtLastTick, step).FitsCube(JUMP_START);
-    snd_Listener.velocity = moved ? step : FixedVec{};
-    stepAtLastTick = step;
+    if (!Offset(placeAtLastTick, camera.position).FitsCube(JUMP_SPEED))
+        snd_Listener.velocity = {};
+    else {
+        // Who gets in or out goes on as fast as before, or everything would sound higher or lower for a tick.
+        if (Offset(stepAtLastTick, step).FitsCube(LEAP)) snd_Listener.velocity = step;
+        stepAtLastTick = step;
+    }
     placeAtLastTick = camera.position;
     snd_SetListener(camera);
 }
