@@ -1,9 +1,12 @@
 // What the physics does to those who sit in a vehicle.
 #include "ai/fleet.h"
 #include "combat/rounds/range.h"
+#include "combat/wounds/death.h"
 #include "missions/events/orders.h"
 #include "missions/wac/wac.h"
 #include "vehicles/physics/contacts.h"
+#include "world/models/gpm.h"
+#include "world/models/pose/person.h"
 #include "world/objects/seats/seats.h"
 #include <gtest/gtest.h>
 
@@ -57,6 +60,48 @@ TEST(Crews, WhoIsToldToRideAlongDrivesOrHasTheGunOrShootsFromTheBench) {
         if (other.team == 2) other.flags |= DCB_HIDDEN;
     game.Play(40 * 62);
     EXPECT_EQ(crew[2]->ai->alert, crew[2]->ai->calm_alert) << "alarmed, he would see twice as far for good";
+}
+
+// From wherever he comes, and round the hull.
+TEST(Crews, WhoRidesAlongWalksUpToHisSeatFirst) {
+    constexpr int TANK = 1296, LORRY = 1293;
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    for (int type : {TANK, LORRY})
+        for (auto [x, y] : {std::pair{12, 0}, {-12, 1}, {1, 12}}) {
+            SCOPED_TRACE(testing::Message() << type << " from " << x << ' ' << y);
+            game.Restart();
+            game.Play(2);
+            for (PersonDcb& other : dcb_People())   // he would fight them first
+                if (other.team == 2) other.flags |= DCB_HIDDEN;
+            VehicleDcb* vehicle = fleet_Add({.type = type, .x = 20, .y = -70, .team = 1});
+            PersonDcb* man = fleet_AddSoldier(20 + static_cast<float>(x), -70 + static_cast<float>(y), 90, 1);
+            ASSERT_TRUE(vehicle && man && order_Follow(man, vehicle));
+            FixedVec before;
+            for (int tick = 0; tick < 1200 && !man->mounted_on; ++tick) {
+                before = man->pose.position;
+                game.Play(1);
+            }
+            EXPECT_EQ(man->mounted_on, vehicle);
+            EXPECT_LT(math_ToFloat(math_Length(man->pose.position - before)), 3.5f);
+        }
+}
+
+TEST(Crews, WhoDiesInASeatDropsOutOfItInsteadOfStandingUp) {
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    VehicleDcb* jeep = fleet_Add({.x = 20, .y = -70, .team = 1});
+    PersonDcb* man = fleet_AddSoldier(24, -66, 90, 1);
+    ASSERT_TRUE(jeep && man && dcb_TakeSeat(man, jeep, SEAT_DRIVER));
+    game.Play(30);
+    person_Hurt(man, 30000, /*deathState=*/0);
+    game.Play(15);
+    Mat4 posed[MODEL_SUB_OBJECTS];
+    person_PoseCollision(*man, man->model->collision, posed);
+    FixedVec head = person_GetPartCentre(*man, posed, PART_HEAD);
+    EXPECT_LT(math_ToFloat(head.z - man->pose.position.z), 1);
+    game.Play(60);
+    EXPECT_LT(math_ToFloat(man->pose.position.z - polytrn_GetGroundHeight(head.x, head.y)), 0.5f) << "he still falls";
 }
 
 // The player has 100 health: a bullet in the head or a field gun's shell ends them at once.

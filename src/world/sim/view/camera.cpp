@@ -134,7 +134,8 @@ struct Way {
 static Way FindWay(const DCB* target, const FixedPose& line, Fixed wanted) {
     FixedVec reached = math_PointAhead(line, -wanted);
     const DCB* hit = geo_ClipSegmentToAll(target, line.position, &reached);
-    return {std::max(math_Length(reached - line.position) - FIXED_ONE / 4, 0), hit && hit->item->kind == KIND_BUILDING};
+    return {std::clamp(math_Length(reached - line.position) - FIXED_ONE / 4, 0, wanted),
+            hit && hit->item->kind == KIND_BUILDING};
 }
 
 // How far the camera may stand back from the eyes. A house that is about to come between brings it closer already, the

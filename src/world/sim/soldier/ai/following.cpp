@@ -127,8 +127,9 @@ static void FollowClosely(PersonDcb* p, Mind* mind, const DCB& leader) {
 // What can be boarded he boards: from beside the seat, or, where something keeps him from there, from where he is.
 static void BoardLeader(PersonDcb* p, Mind* mind, VehicleDcb* vehicle) {
     constexpr int PATIENCE = 6 * TICKS_PER_SECOND;
+    constexpr Fixed WAY_ROUND = 4 * FIXED_ONE;
     Fixed near = dcb_GetReach(vehicle) + FIXED_ONE;
-    if (DistanceTo(*p, *vehicle) > near + FIXED_ONE) {
+    if (DistanceTo(*p, *vehicle) > near + WAY_ROUND) {
         mind->settling = 0;
         soldier_GoTo(p, mind, vehicle->pose.position, near);
         return;
