@@ -85,6 +85,26 @@ TEST(Light, TheSkyLeavesTheFogAsItFoundIt) {
     EXPECT_EQ(Ghw::state.fogColor, 0x808080u);
 }
 
+// What it sees depends on how it has adapted. It must not go back and forth between two levels: each is seen as a flash
+// of the whole picture.
+TEST(Light, TheEyeAdaptsWithoutFlicker) {
+    PlayedGame game("island.bms", WIDTH, HEIGHT);
+    ASSERT_TRUE(game.ok);
+    int flashes = 0;
+    for (float hour = 7; hour < 18; hour += 0.5f) {
+        game.SetHour(hour);
+        uint32_t last = 0, before = 0;
+        for (int tick = 0; tick < 1200; ++tick) {
+            env_Tick();
+            env_ApplyFog(/*underwater=*/false, /*grey=*/false);
+            uint32_t now = envState.Gain.current;
+            flashes += now != last && now == before;
+            before = std::exchange(last, now);
+        }
+    }
+    EXPECT_EQ(flashes, 0);
+}
+
 TEST(Light, GroundInViewFollowsTheSun) {
     PlayedGame game("island.bms", WIDTH, HEIGHT);
     ASSERT_TRUE(game.ok);
