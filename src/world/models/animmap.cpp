@@ -302,7 +302,8 @@ static void Fade(float* value, bool in, int ticks) {
 
 static bool EndsOnTheGround(int state) {
     bool crawls = state >= ANIM_PRONE_WALK && state < ANIM_PRONE_WALK + 8;
-    return crawls || state == ANIM_IDLE_PRONE || state == ANIM_RUN_TO_PRONE || state >= ANIM_DEATH_FIRE;
+    return crawls || state == ANIM_IDLE_PRONE || state == ANIM_TURN_PRONE || state == ANIM_RUN_TO_PRONE ||
+           state >= ANIM_DEATH_FIRE;
 }
 
 void animmap_AdvanceObject(AnimMotion* motion, DCB* object) {

@@ -38,6 +38,8 @@ enum AnimationState : int32_t {
     ANIM_GRENADE_ATTACK = 63,
     ANIM_BINOCULARS = 64,
     ANIM_RELOAD = 65,
+    ANIM_EMPLACED = 67,     // at a gun that stands on the ground
+    ANIM_EMPLACED_2 = 68,   // ... on a vehicle: closer
     ANIM_SIT = 76,
     ANIM_DRIVE = 77,
     ANIM_SIT_24 = 100,

@@ -33,6 +33,7 @@ static PoseLayer UpperBody(const PersonDcb& person, const PosedPart* parts, int 
     constexpr Angle BENDS = 30 * ANGLE_DEGREE;
     Angle look = person.pose.pitch, slope = person_GetBodyPose(person, person.pose.position).pitch;
     Angle up = std::clamp(look - slope, std::min(look, 0), std::max(look, BENDS));
+    if (person.mount_kind == MOUNT_GUNNER) up /= -2;   // the grips sink as the muzzle rises
     float yaw = -static_cast<float>(person.pose.yaw - person.body_yaw) * ANGLE_UNIT * upper->looks,
           pitch = -static_cast<float>(up) * ANGLE_UNIT * upper->looks,
           lean = -math_ToFloat(person.lean) * LEAN_ANGLE * upper->looks;
