@@ -789,3 +789,16 @@ TEST_F(Together, WhoStopsDoesNotSlideOnWithTheirFeetStill) {
     EXPECT_GT(fastest, 0) << "they ran, and stand";
     EXPECT_LT(fastest, 3.2);
 }
+
+TEST_F(Together, WhoTurnsOnTheSpotStepsRoundForTheOtherToo) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    auto state = [this] {
+        return host->Ask([](DcbHandle who) { return int{dcb_AsPerson(dcb_FromHandle(who))->body_state}; }, guests);
+    };
+    guest->Hold(ACTION_TURN_LEFT);
+    party.Tick(50);
+    EXPECT_EQ(state(), ANIM_TURN_LEFT);
+    guest->Hold(ACTION_TURN_LEFT, false);
+    party.Tick(93);
+    EXPECT_EQ(state(), ANIM_IDLE);
+}

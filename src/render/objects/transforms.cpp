@@ -53,7 +53,7 @@ Mat4* render_StandParts(const RModel& level, const DCB* object) {
 
 int render_DrawStanding(RModel* level, uint32_t flags, DCB* object, int) {
     ctrlreg_SetVehicleRegisters(object);
-    wpn_SetGunRegisters(object);
+    wpn_SetGunRegisters(object, sim_FrameFraction);
     render_QueueModel(level, render_StandParts(*level, object), /*world=*/nullptr, flags);
     return 0;
 }

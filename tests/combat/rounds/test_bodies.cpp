@@ -1,8 +1,10 @@
 // How bodies move, as others see them: nothing of them leaps from one tick to the next.
 #include "combat/rounds/range.h"
+#include "combat/weapons/mounts/mounts.h"
 #include "combat/wounds/death.h"
 #include "world/env/environment.h"
 #include "world/models/pose/person.h"
+#include "world/objects/seats/seats.h"
 #include <algorithm>
 #include <gtest/gtest.h>
 #include <vector>
@@ -153,6 +155,22 @@ TEST_F(Bodies, WhoTurnsOnTheSpotStepsRoundAndStaysThere) {
         EXPECT_GT(lifted, FIXED_ONE / 25);
         EXPECT_NEAR(man->body_yaw / ANGLE_DEGREE, man->pose.yaw / ANGLE_DEGREE, 3);
         EXPECT_EQ(man->pose.position, at);
+    }
+}
+
+TEST_F(Bodies, AGunnerKeepsTheGripsInHisHands) {
+    constexpr int GUN_ITEM = 5520, HANDS[] = {15, 16};
+    auto gun = std::ranges::find_if(dcb_Moving(), [](const VehicleDcb& v) { return v.item && v.item->id == GUN_ITEM; });
+    ASSERT_NE(gun, dcb_Moving().end());
+    PersonDcb* man = PutDummy(gun->pose.position);
+    ASSERT_TRUE(wpn_MountGun(man, &*gun, SEAT_GUNNER, /*force=*/true));
+    for (double pitch : {0., 20., -15.}) {
+        man->pose.pitch = Degrees(pitch);
+        game.Play(30);
+        FixedVec grips = math_PointAhead({gun->pose.position + Metres(0, 0, 1.28), man->pose.yaw, man->pose.pitch},
+                                         math_ToFixed(-0.46f));
+        for (int hand : HANDS)
+            EXPECT_LT(math_ToFloat(math_Length(PartsOf(*man)[static_cast<size_t>(hand)] - grips)), 0.2f) << pitch;
     }
 }
 

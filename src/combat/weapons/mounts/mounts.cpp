@@ -15,6 +15,7 @@
 #include "world/objects/mission/tables.h"
 #include "world/objects/seats/seats.h"
 #include <algorithm>
+#include <utility>
 
 static constexpr Angle AIM_MARGIN = 0x1FFFF;
 
@@ -94,6 +95,8 @@ bool wpn_MountGun(PersonDcb* gunner, VehicleDcb* gun, int seat, bool force) {
     gunner->velocity = {};
     gunner->pose.yaw = gun->pose.yaw + gun->turret_yaw;
     gunner->pose.pitch = TakesThePitch(gunner, state) ? 0 : gun->pose.pitch + gun->turret_pitch;
+    gun->view_yaw = gunner->pose.yaw;
+    gun->view_pitch = gunner->pose.pitch;
     gun->driver = gunner;
     gun->occupants[SEAT_GUNNER] = dcb_HandleOf(gunner);
     return true;
@@ -206,18 +209,19 @@ static void TurnGun(PersonDcb* gunner, VehicleDcb* gun) {
 void wpn_OperateGun(PersonDcb* gunner) {
     VehicleDcb* gun = dcb_AsVehicle(gunner->mounted_on);
     if (!gun || !gun->item) return;
+    Angle yaw = gun->turret_yaw, pitch = gun->turret_pitch;
     TurnGun(gunner, gun);
+    gun->turned_yaw = gun->turret_yaw - yaw;
+    gun->turned_pitch = gun->turret_pitch - pitch;
     wpn_PlaceOperatorAtGun(gunner, gun);
     if (gun->view_point) {
         FixedPose view;
         wpn_GetMountedViewPose(&view, gunner);
         gunner->eye_offset = view.position - gunner->pose.position;
     }
-    // Frames between two ticks show the gun as this tick has turned it; their eyes must not lag behind its sights.
-    gunner->previous = gunner->pose;
-    gunner->previous.position = gunner->pose.position - (gun->pose.position - gun->previous.position);
-    gunner->previous.yaw -= gun->pose.yaw - gun->previous.yaw;
-    gunner->previous_eyes = gunner->eye_offset;
+    // Eyes and sights go the same way between two ticks, also by the mouse, which has turned the view already.
+    gunner->previous.yaw = std::exchange(gun->view_yaw, gunner->pose.yaw);
+    gunner->previous.pitch = std::exchange(gun->view_pitch, gunner->pose.pitch);
 }
 
 void wpn_PlaceOperatorAtGun(PersonDcb* gunner, VehicleDcb* gun) {

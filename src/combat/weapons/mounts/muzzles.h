@@ -14,7 +14,7 @@ int wpn_GetMuzzleIndex(const DCB* object, int barrel, int kind);            // 0
 int wpn_GetMuzzleAt(const DCB* object, int entry);
 
 // The registers that turn a gun's model and let its barrel glow: before it is drawn, or a point of it is asked for.
-void wpn_SetGunRegisters(DCB* gun);
+void wpn_SetGunRegisters(DCB* gun, Fixed partOfTick = FIXED_ONE);   // frames show it on its way
 
 // A point of a model that stands where the object does. The angles are those of the part that carries it; `direction`,
 // which may be null, gets the point's own. False: there is no such point, and nothing is written.

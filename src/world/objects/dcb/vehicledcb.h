@@ -41,6 +41,8 @@ struct VehicleDcb : DCB {
     uint8_t operator_point = 0;   // ... and where it stands
     int32_t gun_index = -1;       // see wpn_GetOccupantGunIndex; -1: not looked up yet
     Angle turret_yaw = 0, turret_pitch = 0;
+    // For the frames between two ticks: how far its gunner has turned it in the last one, and where they look.
+    Angle turned_yaw = 0, turned_pitch = 0, view_yaw = 0, view_pitch = 0;
     Fixed muzzle_rise = 0;
     uint8_t launch_ammo = 0;
 

@@ -481,7 +481,8 @@ void sim_UpdatePerson(PersonDcb* p) {
     if (p->mount_kind == MOUNT_GUNNER) {
         if (!remote) TurnByKeys(p);
         wpn_OperateGun(p);
-        if (alive) person_RequestState(p, p->mounted_on->parent ? ANIM_EMPLACED_2 : ANIM_EMPLACED);
+        bool onVehicle = p->mounted_on && p->mounted_on->parent;
+        if (alive) person_RequestState(p, onVehicle ? ANIM_EMPLACED_2 : ANIM_EMPLACED);
         animmap_AdvanceObject(&motion, p);
     } else if (veh_IsSeated(*p)) {
         if (!remote) TurnByKeys(p);
