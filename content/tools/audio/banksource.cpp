@@ -1,7 +1,8 @@
 // Sound banks. The folder sounds/NAME/ becomes "NAME.sbk" and its sample files; each of its files holds samples and the
 // sets that play them. The files are read in the order of their names. A new sound takes a few lines:
 //
-//     sample thud 0.3                            a name of up to 14 characters, and its seconds
+//     sample thud 0.3                            a name of up to 14 characters, and its seconds at most: it ends
+//                                                where nobody hears it any more
 //         noise 1 decay 0.2 lowpass 600          lines of the synthesiser: see synth.h
 //     end
 //     set BODY_FALL thud far 60                  what definitions and the program ask for by name

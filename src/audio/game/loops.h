@@ -1,6 +1,6 @@
 // Looping sounds of objects: engines, rotors, automatic fire. Nobody starts or stops them: their object asks for them
 // every tick, and a loop that is no longer asked for ends after its hold time. Once a frame the eight loudest get the
-// loop channels.
+// loop channels. They swell and fade in a tenth of a second.
 // Safe without a device.
 #pragma once
 #include "core/math/fixed.h"
