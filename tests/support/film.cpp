@@ -59,6 +59,7 @@ Film::Film() {
     // It moves between frames, too: loaders ask often, and draw when enough time has passed.
     static constexpr TimeSource CLOCK = {[] { return microseconds += 100; },
                                          [](int ms) { microseconds += static_cast<uint64_t>(ms) * 1000; }};
+    microseconds = time_Microseconds();   // it goes on from here
     time_SetSource(&CLOCK);
     StopAfterTick(8);
 }
