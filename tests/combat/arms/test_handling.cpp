@@ -2,8 +2,10 @@
 #include "combat/arms/armedgame.h"
 #include "combat/player/hands/view.h"
 #include "combat/rounds/tracers.h"
+#include "combat/weapons/mounts/muzzles.h"
 #include "missions/save/save.h"
 #include "world/env/environment.h"
+#include "world/objects/classes/ctrlreg.h"
 #include "world/sim/view/camera.h"
 #include <cmath>
 #include <gtest/gtest.h>
@@ -90,4 +92,25 @@ TEST(Handling, AMissionBeginsAtTheHeightOfTheEyes) {
     Fixed first = game.player->eye_offset.z;
     game.Play(60);
     EXPECT_EQ(first, game.player->eye_offset.z);
+}
+
+TEST(Handling, AGunAndTheViewAlongItTurnBetweenTwoTicks) {
+    ArmedGame game;
+    VehicleDcb* gun = ArmedGame::Find(HEAVY_GUN);
+    game.StandBehind(gun);
+    game.Press(ACTION_USE);
+    game.Play(5);
+    ASSERT_EQ(game.player->mounted_on, gun);
+    cam_SetTarget(game.player, CAMERA_EYES);
+    Angle before = game.player->pose.yaw, turn = 4 * ANGLE_DEGREE;
+    game.player->pose.yaw += turn;   // as the mouse does
+    game.Play(1);
+    for (int quarter = 0; quarter <= 4; ++quarter) {
+        sim_FrameFraction = quarter * FIXED_ONE / 4;
+        cam_UpdateView();
+        EXPECT_NEAR(cam_View.pose.yaw - before, quarter * (turn / 4), ANGLE_DEGREE / 50);
+        wpn_SetGunRegisters(gun, sim_FrameFraction);
+        auto shown = static_cast<Angle>(static_cast<uint32_t>(ctrlreg_Values[REG_VEHICLE_GUNYAW].value) << 16);
+        EXPECT_NEAR(gun->pose.yaw + shown - before, quarter * (turn / 4), ANGLE_DEGREE / 50);
+    }
 }
