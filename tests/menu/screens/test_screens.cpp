@@ -226,6 +226,21 @@ TEST(Screens, IntoAMissionAndOutOfItAgainAndAgain) {
     EXPECT_EQ(problems.Lines(), std::vector<std::string>{});
 }
 
+TEST(Screens, TheClickThatEndsThePauseIsHeardToItsEnd) {
+    MenuProgram program(WIDTH, HEIGHT);
+    program.ChooseMission();
+    program.ComeIn();
+    program.Key(KEY_ESCAPE);
+    program.MoveTo(program.Middle("HIDDEN_BACK"));
+    program.Tick();
+    SoundRecorder recorder;
+    Music_Stop();
+    EXPECT_EQ(recorder.Take(0.1).Peak(), 0);
+    program.Click("HIDDEN_BACK");
+    ASSERT_EQ(program.Screen(), "");
+    EXPECT_GT(recorder.Take(0.1).Peak(), 1000);
+}
+
 TEST(Screens, TheDeadChooseWhereTheyComeBack) {
     MenuProgram program(WIDTH, HEIGHT);
     program.ChooseMission();
