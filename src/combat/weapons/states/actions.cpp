@@ -63,7 +63,7 @@ void ctrlramp_Tick() {
 // --- Actions ---------------------------------------------------------------------------------------------------
 
 void act_PlaySound(const ActionDef* action, DCB* owner, FixedVec position) {
-    // With its owner, so that the next shot of the same gun takes the last one's channel when none is free.
+    // With its owner: what still rings of a shot gives way to the next one of the same gun.
     snd_Play3D(action->soundset, owner == player_Local ? owner->pose.position : position, owner);
 }
 
