@@ -35,6 +35,7 @@
 #include "worldrender/particles/services.h"
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <map>
 
 static Recording HearTone(Stage& stage, FixedVec at) {
     snd_StopAll();
@@ -631,15 +632,23 @@ TEST(Heard, ABlastSmashesWindows) {
 }
 
 TEST(Heard, CalmMusicBreathesAndIsLongInComingAgain) {
+    constexpr int STEPS = 2400, STEPS_A_SECOND = 10;
     Stage stage;
     Recording heard;
-    for (int i = 0; i < 2400; ++i) {
+    std::map<uint32_t, int> begun;   // the step in which each segment was last chosen
+    uint32_t playing = 0;
+    int soonest = STEPS;
+    for (int i = 0; i < STEPS; ++i) {
         Music_Pump();
-        heard.Append(stage.recorder.Take(0.1));
+        heard.Append(stage.recorder.Take(1.0 / STEPS_A_SECOND));
+        if (Music_GetSegment() == playing) continue;
+        playing = Music_GetSegment();
+        if (begun.contains(playing)) soonest = std::min(soonest, i - begun[playing]);
+        begun[playing] = i;
     }
     EXPECT_LT(sound_Swing(heard), 6);
-    SoundReturn again = sound_FindReturn(heard);
-    EXPECT_TRUE(again.seconds > 120 || again.likeness < 0.8) << again.seconds << " s, " << again.likeness;
+    EXPECT_GT(begun.size(), 60u);   // of three seconds each
+    EXPECT_GT(soonest, 120 * STEPS_A_SECOND);
 }
 
 TEST(Heard, MusicFollowsTheDanger) {
