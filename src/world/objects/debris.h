@@ -8,6 +8,8 @@ struct GpmModel;
 
 inline constexpr int DEBRIS_MOST = 256;
 
+enum DebrisFlag : uint8_t { DEBRIS_STAYS = 1, DEBRIS_NO_SCORCH = 2 };   // where it comes to rest
+
 struct DebrisType {
     const char* name;
     float speed;                 // metres a tick
@@ -23,7 +25,7 @@ struct DebrisType {
     const char* water_sound;
     const char* rest_effect;
     const char* rest_sound;
-    uint8_t flags;   // 1 stays where it rests, 2 leaves no scorch mark
+    uint8_t flags;   // DebrisFlag
 };
 
 struct Debris {

@@ -111,15 +111,14 @@ void Bounce(Debris* piece, Fixed ground) {
 }
 
 void Rest(Debris* piece, Fixed ground) {
-    enum { STAYS = 1, LEAVES_NO_SCORCH = 2 };
     FixedVec& place = piece->pose.position;
     place.z = ground + CLEARANCE;
     ptl_StopEffect(piece->trail);
     piece->trail = {};
-    if (!(piece->type_flags & LEAVES_NO_SCORCH)) polytrn_AddScorchStub(place.x, place.y, SCORCH_WRECK);
+    if (!(piece->type_flags & DEBRIS_NO_SCORCH)) polytrn_AddScorchStub(place.x, place.y, SCORCH_WRECK);
     PlaySound(piece->type->rest_sound, place);
     StartEffect(piece->type->rest_effect, place);
-    if (!(piece->type_flags & STAYS)) return Free(piece);
+    if (!(piece->type_flags & DEBRIS_STAYS)) return Free(piece);
     piece->previous = piece->pose;
     piece->velocity = {};
     piece->yaw_spin = piece->pitch_spin = 0;
