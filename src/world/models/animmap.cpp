@@ -71,8 +71,8 @@ static bool StartReset(AnimChannel* channel) {
     channel->state = 0;
     channel->animation = reset;
     channel->climbed = 0;
-    channel->hands = channel->lies = 0;
-    channel->looks = 1;
+    channel->hands_weight = channel->lying_weight = 0;
+    channel->look_weight = 1;
     return true;
 }
 
@@ -242,7 +242,7 @@ void animmap_SetAnimation(AnimChannel* channel, int state) {
     bone_StartAnimation(&channel->player, &channel->player.current, animation, PLAY_DEFAULTS, 0);
     channel->state = state;
     channel->animation = animation;
-    channel->lies = 0;
+    channel->lying_weight = 0;
 }
 
 int animmap_GetLength(AnimChannel* channel, int state) {
@@ -312,14 +312,14 @@ void animmap_AdvanceObject(AnimMotion* motion, DCB* object) {
     bool dead = person->flags & DCB_DEAD;
     if (AnimChannel* upper = person->upper_channel) {
         AdvanceState(upper, &person->requested_upper, &person->deferred_upper, 0);
-        Fade(&upper->hands, upper->state != ANIM_RESET, BLEND_TICKS);
-        Fade(&upper->looks, !dead, BLEND_TICKS);
+        Fade(&upper->hands_weight, upper->state != ANIM_RESET, BLEND_TICKS);
+        Fade(&upper->look_weight, !dead, BLEND_TICKS);
     }
     AnimChannel* body = person->body_channel;
     AdvanceState(body, &person->requested_body, &person->deferred_body, person->start_frame);
     person->start_frame = 0;
     bool lies = EndsOnTheGround(body->state) && person_IsOnBareGround(*person);
-    Fade(&body->lies, lies, dead ? FALL_TICKS : BLEND_TICKS);
+    Fade(&body->lying_weight, lies, dead ? FALL_TICKS : BLEND_TICKS);
     if (!motion) return;
 
     RootMotion sample = bone_SampleMotion(body->player);

@@ -19,10 +19,12 @@ struct AnimChannel {
     BonePlayer player;
     int state = 0;
     const BoneAnimation* animation = nullptr;
-    float hands = 0;     // the upper body's: rises to 1 while it does something of its own
-    float looks = 1;     // the upper body's: sinks to 0 when they die, and no longer hold themselves upright
-    float lies = 0;      // the body's: rises to 1 while it lies on the ground, and along it
-    Fixed climbed = 0;   // the height that the root motion had reached at the last tick
+    // These go between 0 and 1 while something begins or ends. The first two are used on the upper body's channel, the
+    // last on the body's.
+    float hands_weight = 0;   // of what the hands do by themselves, as in a reload
+    float look_weight = 1;    // of turning to where they look, which the dead no longer do
+    float lying_weight = 0;   // of lying along the ground
+    Fixed climbed = 0;        // the height that the root motion had reached at the last tick
 };
 
 // What the body's animation moves a person by in one tick, 16.16. Their walk takes the first two: the ground and their

@@ -23,20 +23,20 @@ static uint64_t PartsAboveWaist(const PosedPart* parts, int count) {
 static PoseLayer UpperBody(const PersonDcb& person, const PosedPart* parts, int count) {
     PoseLayer layer;
     const AnimChannel* upper = person.upper_channel;
-    if (count <= WAIST || !upper || (upper->looks <= 0 && upper->hands <= 0)) return layer;
+    if (count <= WAIST || !upper || (upper->look_weight <= 0 && upper->hands_weight <= 0)) return layer;
     layer.parts = PartsAboveWaist(parts, count);
-    layer.weight = upper->hands;
+    layer.weight = upper->hands_weight;
     if (layer.weight > 0) layer.player = &upper->player;
     // Renderer axes: to the left is a negative turn about y, and looking up one about x.
-    // Who lies on a slope looks where they look, but uphill not into the ground, and downhill only as far up as a back
-    // bends.
+    // Who lies on a slope is tilted already, so the back bends by the rest: never down into the ground, nor farther up
+    // than backs do.
     constexpr Angle BENDS = 30 * ANGLE_DEGREE;
     Angle look = person.pose.pitch, slope = person_GetBodyPose(person, person.pose.position).pitch;
     Angle up = std::clamp(look - slope, std::min(look, 0), std::max(look, BENDS));
     if (person.mount_kind == MOUNT_GUNNER) up /= -2;   // the grips sink as the muzzle rises
-    float yaw = -static_cast<float>(person.pose.yaw - person.body_yaw) * ANGLE_UNIT * upper->looks,
-          pitch = -static_cast<float>(up) * ANGLE_UNIT * upper->looks,
-          lean = -math_ToFloat(person.lean) * LEAN_ANGLE * upper->looks;
+    float yaw = -static_cast<float>(person.pose.yaw - person.body_yaw) * ANGLE_UNIT * upper->look_weight,
+          pitch = -static_cast<float>(up) * ANGLE_UNIT * upper->look_weight,
+          lean = -math_ToFloat(person.lean) * LEAN_ANGLE * upper->look_weight;
     layer.turn = math_MulFloatMatrix(math_MulFloatMatrix(math_FloatRotationX(pitch), math_FloatRotationZ(lean)),
                                      math_FloatRotationY(yaw));
     return layer;
@@ -101,7 +101,7 @@ static Angle Share(Angle angle, float part) { return static_cast<Angle>(static_c
 
 FixedPose person_GetBodyPose(const PersonDcb& person, FixedVec at) {
     FixedPose pose{at, person.body_yaw, 0, 0};
-    float lies = person.body_channel ? person.body_channel->lies : 0;
+    float lies = person.body_channel ? person.body_channel->lying_weight : 0;
     if (lies <= 0) return pose;
     int32_t east = 0, south = 0, s = math_Sin(pose.yaw), c = math_Cos(pose.yaw);
     polytrn_GetSlope(at.x, at.y, &east, &south);

@@ -26,7 +26,7 @@ struct Mind {
     // --- following
     bool at_leader = false;
     FixedVec leader_at;         // where he stood when this one last closed up
-    int settling = 0;           // ticks that he has spent near a leader who stands, without reaching his place
+    int settling = 0;           // ticks that he has spent near a leader who stands, without reaching his place or seat
     bool left_behind = false;   // by a leader who has gone on during a fight
 
     // --- searching, and fleeing
