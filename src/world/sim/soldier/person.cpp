@@ -18,7 +18,6 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
-#include "world/objects/mission/airecord.h"
 #include "world/sim/collide/hulls.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/hands.h"
@@ -35,78 +34,12 @@
 int sim_FallSpeedLimit = 11, sim_ForcedAnimation = 0;
 
 static constexpr Fixed JUMP_SPEED = 4300;                  // a tick; lifts the feet by 0.84 m
-static constexpr int RUN_AFTER = 20;                       // ticks straight ahead before a walk becomes a run
 static constexpr Fixed SWIM_DEPTH = 0x16000;               // 1.38 m: deeper water carries a person
 static constexpr Fixed FLOAT_DEPTH = 0x3000;               // 0.19 m: the dead float at the surface
 static constexpr int32_t STEEPEST = 560;                   // ground that rises more over 2 m (in 1/256 m) is slid down
 static constexpr Fixed AIR_SPEED = 2097, AIR_PUSH = 100;   // 2 m/s a tick; what one gains of it in the air each tick
 static constexpr Fixed HEAD_CLEARANCE = FIXED_ONE / 4;     // round the eyes
 static constexpr int SETTLE_TICKS = 2 * TICKS_PER_SECOND;
-static constexpr Angle BODY_LAG = 0x20000000;    // how far a standing body lets the eyes turn before it follows
-static constexpr Angle BODY_TURN = 0x03000000;   // a tick
-static constexpr Angle STEP_TURN = 3 * ANGLE_DEGREE / 2;   // likewise, of who steps round; soldier.motion goes by it
-
-static int DirectionOf(const PersonDcb& p) { return static_cast<int>(p.control & CONTROL_DIRECTION); }
-Angle person_GetMovingAngle(const PersonDcb& p) { return static_cast<Angle>((p.control & CONTROL_DIRECTION) << 29); }
-
-// A walk ahead becomes a run, also at a slant. Soldiers on their round have time, but not those who follow somebody.
-bool person_IsRunning(const PersonDcb& p) {
-    if (person_IsRemote(p)) return p.net_runs;
-    if (!(p.control & CONTROL_MOVE) || p.moving_ticks <= RUN_AFTER || person_GetStance(p) != STANCE_STAND) return false;
-    if (p.ai && !p.ai->alert && p.ai->route != ROUTE_FOLLOW && !(p.flags & DCB_PLAYER)) return false;
-    int code = DirectionOf(p);
-    return (code <= 1 || code == 7) && p.body_channel && animmap_HasState(p.body_channel, ANIM_RUN);
-}
-
-// The body state that the control word asks for.
-static int MovingState(const PersonDcb& p, Stance stance) {
-    int clockwise = (8 - DirectionOf(p)) & 7;
-    if (stance == STANCE_CROUCH) return ANIM_CROUCH_WALK + clockwise;
-    if (stance == STANCE_PRONE) return ANIM_PRONE_WALK + clockwise;
-    return person_IsRunning(p) ? int{ANIM_RUN} : ANIM_WALK + clockwise;
-}
-
-static int SwimmingState(const PersonDcb& p) {
-    if (!(p.control & CONTROL_MOVE)) return ANIM_SWIM_IDLE;
-    static constexpr int STATES[] = {ANIM_SWIM_FORWARD, ANIM_SWIM_FORWARD, ANIM_SWIM_LEFT,  ANIM_SWIM_BACK,
-                                     ANIM_SWIM_BACK,    ANIM_SWIM_BACK,    ANIM_SWIM_RIGHT, ANIM_SWIM_FORWARD};
-    return STATES[p.control & CONTROL_DIRECTION];
-}
-
-static bool StepsRound(int state) {
-    return state == ANIM_TURN_LEFT || state == ANIM_TURN_RIGHT || state == ANIM_TURN_CROUCHED ||
-           state == ANIM_TURN_PRONE;
-}
-
-// Once the eyes have turned well away from the feet, these step round until they point there.
-static int StandingState(const PersonDcb& p, Stance stance) {
-    static constexpr Angle THERE = 2 * ANGLE_DEGREE;
-    Angle away = p.pose.yaw - p.body_yaw;
-    int turn = stance == STANCE_CROUCH  ? ANIM_TURN_CROUCHED
-               : stance == STANCE_PRONE ? ANIM_TURN_PRONE
-               : away > 0               ? ANIM_TURN_LEFT
-                                        : ANIM_TURN_RIGHT;
-    bool steps = std::abs(int64_t{away}) >= (StepsRound(p.body_state) ? THERE : BODY_LAG);
-    if (steps && p.body_channel && animmap_HasState(p.body_channel, turn)) return turn;
-    return stance == STANCE_CROUCH ? ANIM_IDLE_CROUCH : stance == STANCE_PRONE ? ANIM_IDLE_PRONE : ANIM_IDLE;
-}
-
-int person_ChooseState(const PersonDcb& p) {
-    if (sim_ForcedAnimation && &p == player_Local) return sim_ForcedAnimation;
-    if (p.forced_animation) return p.forced_animation;
-    if (p.flags & DCB_IN_WATER) return SwimmingState(p);
-    if (p.flags & DCB_AIRBORNE) return ANIM_JUMP_LOOP;
-    Stance stance = person_GetStance(p);
-    return p.control & CONTROL_MOVE ? MovingState(p, stance) : StandingState(p, stance);
-}
-
-// A movement in between (from a run down to the ground) is left to finish.
-void person_RequestState(PersonDcb* p, int state) {
-    p->body_state = state;
-    if (p->deferred_body == state) return;
-    p->requested_body = state;
-    p->deferred_body = 0;
-}
 
 // Keys turn the view at a steady speed, a joystick at its own.
 static void TurnByKeys(PersonDcb* p) {
@@ -122,28 +55,6 @@ static void WalkByAxes(PersonDcb* p) {
     if (p->control & CONTROL_MOVE || std::max(std::abs(p->axis_forward), std::abs(p->axis_strafe)) < 32) return;
     Angle direction = math_FixedAtan2(p->axis_strafe * FIXED_ONE, -p->axis_forward * FIXED_ONE);
     p->control |= CONTROL_MOVE | (static_cast<uint32_t>(direction) + 0x10000000u) >> 29;
-}
-
-// Standing still, the feet stay until they step round. A run goes where the body points.
-void person_TurnBody(PersonDcb* p) {
-    Angle wanted = p->pose.yaw;
-    if (person_IsRunning(*p) && !(p->flags & DCB_IN_WATER)) wanted += person_GetMovingAngle(*p);
-    Angle away = wanted - p->body_yaw;
-    Angle step = StepsRound(p->body_state) ? std::clamp(away, -STEP_TURN, STEP_TURN) : 0;
-    if (p->control & CONTROL_MOVE || p->flags & (DCB_AIRBORNE | DCB_IN_WATER))
-        p->body_yaw = std::abs(int64_t{away}) < BODY_TURN * 3 ? wanted : p->body_yaw + away / 4;
-    else if (std::abs(int64_t{away} - step) > BODY_LAG)
-        p->body_yaw += away > 0 ? std::min(away - BODY_LAG, BODY_TURN * 4) : std::max(away + BODY_LAG, -BODY_TURN * 4);
-    else
-        p->body_yaw += step;
-}
-
-// Who has been shot turns into the fall, which goes by where they looked.
-static void TurnFallen(PersonDcb* p) {
-    constexpr int TURNS = 15;   // ticks
-    if (game_TickCount - p->death_tick > TURNS) return;
-    Angle away = p->pose.yaw - p->body_yaw;
-    p->body_yaw += std::clamp(away, -BODY_TURN, BODY_TURN);
 }
 
 // --- Collision ---------------------------------------------------------------------------------------------
@@ -476,7 +387,7 @@ void sim_UpdatePerson(PersonDcb* p) {
     if (alive)
         person_TickHands(p);
     else
-        TurnFallen(p);
+        person_TurnFallen(p);
     if (remote) person_FollowLook(p);
     if (p->mount_kind == MOUNT_GUNNER) {
         if (!remote) TurnByKeys(p);
