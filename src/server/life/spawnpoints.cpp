@@ -28,7 +28,7 @@ DCB* server_GetUsableSpawn(DcbHandle spawn, int team) {
 }
 
 bool server_IsSpawnOpen(const DCB* point, int team) {
-    return point->team == team && (!point->zone || point->spawn_active >= FIXED_ONE);
+    return point->item && point->team == team && (!point->zone || point->spawn_active >= FIXED_ONE);
 }
 
 static DCB* FindFrontPoint(int team, int zone) {
@@ -43,7 +43,7 @@ static DCB* FindFrontPoint(int team, int zone) {
 DCB* server_GetDefaultSpawn(int team) {
     if (IsCoopVariant()) {
         for (int n = dcb_GetInsertionCount(); n > 0; --n)
-            if (DCB* point = dcb_GetInsertionPoint(n); point->team == team && !point->zone) return point;
+            if (DCB* point = dcb_GetInsertionPoint(n); !point->zone && server_IsSpawnOpen(point, team)) return point;
         return nullptr;
     }
     if (team != 1 && team != 2) return nullptr;

@@ -48,7 +48,8 @@ static const ClientSpawnGroup* GroupAt(const DCB* point) {
 
 static bool IsHeldByOwnSide(const DCB* point) {
     const TakeoverStatus* status = takeover_FindStatus(point);
-    return point->team == player_Local->team && (!status || status->hold_progress >= status->hold_target);
+    return point->item && point->team == player_Local->team &&
+           (!status || status->hold_progress >= status->hold_target);
 }
 
 static void ListWaiting(const ClientSpawnGroup& group, std::vector<SpawnLine>* lines) {
