@@ -138,10 +138,14 @@ static Way FindWay(const DCB* target, const FixedPose& line, Fixed wanted) {
             hit && hit->item->kind == KIND_BUILDING};
 }
 
+struct Room {
+    Fixed now, soon;
+};
+
 // How far the camera may stand back from the eyes. A house that is about to come between brings it closer already, the
 // more the nearer it has come: so the camera is there before the house would cut it off, and need not leap. What is as
 // thin as a tree only passes by.
-static Fixed FindRoom(const DCB* target, const FixedPose& line, Fixed wanted) {
+static Room FindRoom(const DCB* target, const FixedPose& line, Fixed wanted) {
     static constexpr int ASIDE[] = {-72, -58, -46, -35, -25, -15, -6, 0, 6, 15, 25, 35, 46, 58, 72};   // degrees
     static constexpr int COUNT = std::size(ASIDE), MIDDLE = COUNT / 2, WHOLE = MIDDLE - 2;
     Way ways[COUNT];
@@ -150,19 +154,20 @@ static Fixed FindRoom(const DCB* target, const FixedPose& line, Fixed wanted) {
     auto clear = [&](int i) {
         return ways[i].house ? ways[i].clear : std::max(ways[i].clear, std::min(ways[i - 1].clear, ways[i + 1].clear));
     };
-    cam_View.room = wanted;
+    Fixed soon = wanted;
     for (int i = 1; i < COUNT - 1; ++i) {
         int share = std::min(MIDDLE - std::abs(i - MIDDLE), WHOLE);
         Fixed cut = std::max(wanted - clear(i), 0);
-        cam_View.room = std::min(cam_View.room, wanted - cut / WHOLE * share);
+        soon = std::min(soon, wanted - cut / WHOLE * share);
     }
-    return clear(MIDDLE);
+    return {clear(MIDDLE), soon};
 }
 
 static Fixed DistanceBehind(const DCB* target, const FixedPose& line, Fixed wanted) {
-    Fixed most = FindRoom(target, line, wanted);
-    cam_View.chaseDistance = std::min(cam_View.chaseDistance, most);
-    return std::min(Interpolate(cam_View.previousDistance, cam_View.chaseDistance), most);
+    Room room = FindRoom(target, line, wanted);
+    cam_View.room = room.soon;
+    cam_View.chaseDistance = std::min(cam_View.chaseDistance, room.now);
+    return std::min(Interpolate(cam_View.previousDistance, cam_View.chaseDistance), room.now);
 }
 
 // Behind and above, and closer when something stands in the way.
