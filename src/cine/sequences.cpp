@@ -192,7 +192,7 @@ static int MoreHeight(const std::string& text) {
     return hud_MeasureText(text, text_Fonts.title).x / FILLED * hud_LineHeight(text_Fonts.title);
 }
 
-static constexpr int FAILED_FLASH = 249, FLASH_IS_WHITE = FAILED_FLASH + 48;
+static constexpr int FAILED_FLASH = 249, FLASH_IS_WHITE = FAILED_FLASH + FLASH;   // ticks
 
 static void BuildFailedScreen(int t) {
     constexpr int LINE = 32;   // of the virtual screen, and the ticks between two

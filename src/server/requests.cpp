@@ -123,7 +123,8 @@ static DCB* Drop(const DropRequest& request, int item) {
     if (!object) return nullptr;
     object->pose = {request.position, request.heading << 24};
     FixedPose way = {{}, object->pose.yaw, request.pitch << 24};
-    object->velocity = math_PointAhead(way, request.flags & request.SLOW ? request.SLOW_SPEED : request.SPEED);
+    object->velocity =
+        math_PointAhead(way, request.flags & DropRequest::SLOW ? DropRequest::SLOW_SPEED : DropRequest::SPEED);
     if (request.flags & DropRequest::THROWN) object->flags |= DCB_CARRIED;
     object->weapon_id = static_cast<uint8_t>(request.weapon);
     dcb_EnableItemType(item);

@@ -206,7 +206,7 @@ Bytes island_PolyData(const IslandPlan& plan, const Island& island, const std::v
     static constexpr int FINEST[LOD_LEVELS] = {64, 16, 8, 4, 2};
     for (int level = 0; level < LOD_LEVELS; ++level) {
         const int size = SIDE >> level;
-        const bool servesAll = 2 * FINEST[level] < SMALLEST_CUT;
+        const bool servesAll = 2 * FINEST[level] < SMALLEST_CUT;   // no cell is cut, so all its tiles have one mesh
         for (int y = 0; y < (servesAll ? size : SIDE); y += size)
             for (int x = 0; x < (servesAll ? size : SIDE); x += size)
                 WriteTile(&out, Mesh(size, island.height, {x, y}), FINEST[level], servesAll);

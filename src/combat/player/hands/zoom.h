@@ -12,8 +12,8 @@ void player_RaiseAfterReload();
 void player_LeaveZoom();             // only the flag: the weapon has nothing left to aim with
 void player_AnimateRaise(bool up);   // into view, or out of it
 
-// Once a tick. The first moves what is on its way, the second brings a weapon with a scope down while its owner walks
-// and up again when they stand.
+// Once a tick. The first moves what is on its way, the second brings a weapon with a scope down while its owner walks,
+// any weapon while they are in the air, and up again afterwards.
 void player_TickPoses();
 void player_HoldWhileMoving(bool moving);
 

@@ -1,5 +1,6 @@
 // Zone ownership. In the zone games the sides take numbered zones from each other, in order; a zone is all the
 // objects that carry its number. Rebuilt at every mission start, recounted by the server when an object changes sides.
+// The game itself does not call MemberCount.
 #pragma once
 #include <cstdint>
 #include <vector>
