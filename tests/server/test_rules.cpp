@@ -8,6 +8,7 @@
 #include "net/session/manager.h"
 #include "server/life/death.h"
 #include "server/life/respawn.h"
+#include "server/life/spawnpoints.h"
 #include "server/rules/gameover.h"
 #include "server/rules/missionscore.h"
 #include "server/rules/places/capture.h"
@@ -389,6 +390,16 @@ TEST_F(ServerRules, ZonesAreTakenInOrderAndWeakenUnderAttack) {
     EXPECT_TRUE(server_Zones.AllOneTeam(&winner));
     EXPECT_EQ(winner, 2);
     server_Zones.Reset();
+    mission_Reset();
+    dcb_BuildInsertionPoints();
+}
+
+TEST_F(ServerRules, ARemovedPlaceIsOpenToNobody) {
+    DCB* point = MakePoint(0, 0);
+    dcb_BuildInsertionPoints();
+    EXPECT_TRUE(server_IsSpawnOpen(dcb_GetInsertionPoint(1), 0));
+    point->item = nullptr;   // as when a script removes it
+    EXPECT_FALSE(server_IsSpawnOpen(dcb_GetInsertionPoint(1), 0));
     mission_Reset();
     dcb_BuildInsertionPoints();
 }
