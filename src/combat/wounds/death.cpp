@@ -27,8 +27,8 @@ static int FallByRound(const PersonDcb* person, const DamageInfo& hit) {
     return dcb_PickAnimation(person, HIT_ROUND, hit.part, quarter);
 }
 
-// Every fall begins upright. Who is low already joins it further on, and who lies stays on their face. Out of a seat
-// one only drops.
+// Every fall begins upright. Who is low already joins it further on, who sits in a vehicle near its end, and who lies
+// stays on their face.
 static void StartFall(PersonDcb* person) {
     static constexpr uint8_t FIRST_TICK[] = {0, 28, 40};   // by stance; a fall with fewer frames begins at 0
     Stance stance = person_GetStance(*person);

@@ -116,8 +116,8 @@ static float PartOfTheWayUp(const WeaponDef* w) {
     return way > 0 ? std::min(length(player_State.shown_offset) / way, 1.0f) : 0;
 }
 
-// Down until the largest is out of sight, and no farther: the hands would be empty for half of a change. It sets off
-// gently and comes to rest gently.
+// Down until the largest gun is out of sight, and no farther: the hands would be empty for half of a change. It sets
+// off gently and comes to rest gently.
 static GunPose Lower(const GunPose& pose, const GunPose& way) {
     static constexpr float OUT_OF_SIGHT = 0.6f;   // of the way
     float part = std::min(std::abs(way.position[2]) / GUN_LOWERED, 1.0f);

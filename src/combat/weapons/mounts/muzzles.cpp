@@ -40,10 +40,10 @@ int wpn_GetMuzzleIndex(const DCB* object, int barrel, int kind) {
 void wpn_SetGunRegisters(DCB* object, Fixed partOfTick) {
     const VehicleDcb* gun = dcb_AsVehicle(object);
     if (!wpn_CarriesGun(gun)) return;
-    auto still = [&](Angle turned) { return gun->driver ? math_Mul(turned, FIXED_ONE - partOfTick) : 0; };
+    auto left = [&](Angle turned) { return gun->driver ? math_Mul(turned, FIXED_ONE - partOfTick) : 0; };
     auto partOfATurn = [](Angle angle) { return static_cast<int32_t>(static_cast<uint32_t>(angle) >> 16); };
-    ctrlreg_Set(REG_VEHICLE_GUNYAW, partOfATurn(gun->turret_yaw - still(gun->turned_yaw)));
-    ctrlreg_Set(REG_VEHICLE_GUNPITCH, partOfATurn(gun->turret_pitch - still(gun->turned_pitch)));
+    ctrlreg_Set(REG_VEHICLE_GUNYAW, partOfATurn(gun->turret_yaw - left(gun->turned_yaw)));
+    ctrlreg_Set(REG_VEHICLE_GUNPITCH, partOfATurn(gun->turret_pitch - left(gun->turned_pitch)));
     ctrlreg_Set(REG_HEAT_GLOW, std::min(wpn_GetHeatLevel(wpn_GetVehicleWeaponState(gun)), HEAT_FULL));
 }
 

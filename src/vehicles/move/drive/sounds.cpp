@@ -63,7 +63,7 @@ void veh_PlayEngineStart(const VehicleMove& m) {
     static constexpr int STARTER_TICKS = TICKS_PER_SECOND / 2;
     if (!(m.item->attrib & ITEM_PLAYER_CONTROL)) return;
     if (m.ai->starter_ticks > 0) --m.ai->starter_ticks;
-    bool first = !std::exchange(m.ai->has_moved, true);   // who drives already did not just get in
+    bool first = !std::exchange(m.ai->has_moved, true);   // of its ticks: whoever drives then has not just got in
     bool was = m.ai->sound_latch & LATCH_ENGINE;
     if (Latch(m.ai, LATCH_ENGINE, m.driver != nullptr) && !first && !veh_AreEyesUnderWater(*m.driver)) {
         Play(m, PROFILE_ENGINE_START);

@@ -360,7 +360,7 @@ Fixed person_GetEyeHeight(Stance stance) {
     return HEIGHTS[stance];
 }
 
-// For whatever hits them, or sits on them.
+// For what hits them, and what is attached to them.
 static void SetMatrix(PersonDcb* p) {
     FixedPose standing = person_GetBodyPose(*p, p->pose.position + FixedVec{0, 0, p->step});
     if (veh_IsSeated(*p)) veh_GetSeatPose(*p, p->mounted_on->pose, &standing);
