@@ -15,6 +15,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/objects/seats/seats.h"
 #include <algorithm>
 #include <bit>
@@ -523,6 +524,41 @@ TEST(CampaignLorry, DrivesToTheCampOfFirstLightOnceShotsFall) {
     EXPECT_LT(math_Length(place - dcb_FindBySsn(CAMP)->pose.position), 10 * FIXED_ONE);
     walker.Idle(10);
     EXPECT_LT(math_Length(lorry->pose.position - place), FIXED_ONE / 10);
+}
+
+// They were put a metre above it, and fell in before everybody's eyes.
+TEST(CampaignBoats, LieInTheWaterFromTheFirstTick) {
+    for (const char* mission : {"tarn2.bms", "tarn3.bms", "tarn4.bms", "tarn6.bms"}) {
+        PlayedGame game(mission, 0, 0);
+        ASSERT_TRUE(game.ok);
+        std::vector<std::pair<const VehicleDcb*, Fixed>> boats;
+        for (const VehicleDcb& vehicle : dcb_Moving())
+            if (vehicle.item && itm_IsBoat(*vehicle.item)) boats.emplace_back(&vehicle, vehicle.pose.position.z);
+        EXPECT_FALSE(boats.empty()) << mission;
+        game.Play(60);
+        for (auto [boat, height] : boats)
+            EXPECT_LT(height - boat->pose.position.z, FIXED_ONE / 10) << mission << ", " << boat->ssn;
+    }
+}
+
+// He climbs in beside his seat, not from behind the tank, also when the player goes on to the gun at once.
+TEST(CampaignComrades, WalkUpToTheTanksSeatInIron) {
+    constexpr int FARROW = 2;
+    PlayedGame game("tarn5.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    Walker walker(&game);
+    ASSERT_EQ(walker.Run({IRON[0]}).failed, "");
+    const PersonDcb* farrow = dcb_AsPerson(obj_FindBySsn(POOL_PEOPLE, FARROW));
+    ASSERT_FALSE(farrow->mounted_on);
+    FixedVec stood = farrow->pose.position;
+    bool aboard = false;
+    for (int i = 0; i < 20 * 62 && !farrow->mounted_on; ++i) {
+        stood = farrow->pose.position;
+        aboard = aboard || walker.Act(IRON[1]);
+        game.Play(1);
+    }
+    ASSERT_TRUE(aboard && farrow->mounted_on);
+    EXPECT_LT(math_Length(farrow->pose.position - stood), 4 * FIXED_ONE);
 }
 
 // Who holds the bridge needs no boat.
