@@ -429,6 +429,40 @@ TEST_F(Together, AGuestWhoIsKilledInASeatFallsInTheirOwnViewToo) {
     }
 }
 
+// Both programs let them fall, and each has the helicopter elsewhere.
+TEST_F(Together, WhoFallsOutOfAHelicopterLiesAtOnePlaceForAll) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/true, "arena_coop.bms"));
+    DcbHandle helicopter = host->Ask(
+        [](DcbHandle passenger) {
+            MissionObjectRecord record;
+            record.type = 1300;
+            record.position = math_PointAhead({player_Local->pose.position, player_Local->pose.yaw}, 15 * FIXED_ONE);
+            DcbHandle handle = dcb_HandleOf(mission_SpawnObject(record));
+            dcb_BoardSeat(dcb_HandleOf(player_Local), handle, SEAT_DRIVER);
+            dcb_BoardSeat(passenger, handle, 0);
+            dcb_AsVehicle(dcb_FromHandle(handle))->rotor_speed = ROTOR_FULL_SPEED;
+            return handle;
+        },
+        guests);
+    host->Hold(ACTION_LEAN_RIGHT);
+    party.Tick(300);
+    host->Hold(ACTION_LEAN_RIGHT, false);
+    host->Hold(ACTION_FORWARD);
+    party.Tick(120);
+    ASSERT_EQ(MountOf(*guest, guests), helicopter);
+    FixedVec from = PlaceOf(*host, guests);
+    host->Ask(
+        [](DcbHandle who) {
+            dcb_FromHandle(who)->invulnerable = 0;
+            person_Hurt(dcb_AsPerson(dcb_FromHandle(who)), 10000, ANIM_DEATH_BULLET);
+        },
+        guests);
+    party.Tick(500);
+    ASSERT_EQ(MountOf(*guest, guests), DCB_NONE);
+    EXPECT_GT(Metres(PlaceOf(*host, guests) - from), 30);
+    EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 1.5);
+}
+
 TEST_F(Together, AGuestOpensADoorForBoth) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     DcbHandle house = host->Ask([]() -> DcbHandle {

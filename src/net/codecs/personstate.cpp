@@ -14,6 +14,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/seats/seats.h"
 #include "world/sim/soldier/person.h"
+#include <utility>
 
 int person_SlotOf(const PersonDcb& person) {
     if (!person.mounted_on || !person.mounted_on->item || person.mount_kind == MOUNT_NONE) return -1;
@@ -97,6 +98,7 @@ PersonState Describe(const PersonDcb& person) {
     if (person.flags & DCB_DEAD) {
         state.bits |= STATE_DEAD;
         state.heading = person_Shorten(person.body_yaw);
+        if (person.flags & DCB_AIRBORNE) report.velocity = person.velocity;   // also before they have begun to fall
     }
     if (int seat = person_SlotOf(person); seat >= 0) {
         state.bits = static_cast<uint8_t>((state.bits | STATE_SEATED) & ~STATE_RIDES);
@@ -173,10 +175,13 @@ void TakePlace(const PersonState& state, PersonDcb* person) {
     person->place_count = state.place_count;
     if (state.bits & STATE_SEATED) return;   // the seat says where they are
     PersonReport report = ReportOf(state);
-    report.velocity = {};
+    FixedVec speed = std::exchange(report.velocity, {});
     person_TakeReport(person, report);
     person_JumpToReport(person);
-    if (!(person->flags & DCB_DEAD)) sim_ResetMotionState(person);   // who died in a seat is put beside it, and falls
+    if (person->flags & DCB_DEAD)
+        person->velocity = speed;   // who died in a seat is put beside it, and falls to where a medic finds them
+    else
+        sim_ResetMotionState(person);
 }
 
 void Apply(const PersonState& state, PersonDcb* person) {
