@@ -44,6 +44,25 @@ INSTANTIATE_TEST_SUITE_P(Kinds, Scores,
                                          ScoreCase{"arena_sd.bms", "0/2  Tarnwatch\n0/2  Rebels\n"},
                                          ScoreCase{"arena_aas.bms", "1/3  Tarnwatch\n1/3  Rebels\n"}));
 
+// The regular table comes every five seconds only.
+TEST_F(Together, WhoComesAndGoesIsCountedAtOnce) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    auto expectPlayers = [&](int count) {
+        party.Tick(70);
+        for (PartyMember* viewer : {host, guest}) {
+            EXPECT_EQ(viewer->Ask([] { return client_Players.scoreboard.players; }), count) << viewer->Name();
+            EXPECT_EQ(viewer->Ask([] { return client_Players.scoreboard.rows.size(); }), count) << viewer->Name();
+        }
+    };
+    for (int round = 0; round < 3; ++round) {
+        PartyMember& third = party.Join("Zoe");
+        ASSERT_TRUE(party.Until([&] { return IsPlaying(third); }));
+        expectPlayers(3);
+        party.Remove(&third);
+        expectPlayers(2);
+    }
+}
+
 TEST_F(Together, ADestroyedTargetIsToldAndCounted) {
     ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "arena_sd.bms"));
     host->Ask(

@@ -11,6 +11,8 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/airecord.h"
 #include "world/objects/sides.h"
+#include <algorithm>
+#include <array>
 #include <utility>
 
 static constexpr int CHANGED_ENTRIES_A_SECOND = 8;
@@ -109,12 +111,17 @@ void server_SendScoreboard(const ServerPlayerSlot* receiver) {
 }
 
 void server_SendChangedScores() {
-    static int last = 0;
-    if (!game_Role.network_game || gametype_HasHill(game_Start.game_type)) return;
+    static std::array<int, 4> last = {};
+    if (!game_Role.network_game) return;
+    auto count = [](auto which) { return static_cast<int>(std::ranges::count_if(server_Slots(), which)); };
+    std::vector<ServerPlayerSlot*> ranked = server_RankPlayers();
     int sum = 0;
-    for (const ServerPlayerSlot* slot : server_RankPlayers()) sum += slot->result;
-    for (int team = 1; team <= server_CountSides(); ++team) sum += server_GetTeamResult(team);
-    if (std::exchange(last, sum) != sum) server_SendScoreboard();
+    if (!gametype_HasHill(game_Start.game_type)) {
+        for (const ServerPlayerSlot* slot : ranked) sum += slot->result;
+        for (int team = 1; team <= server_CountSides(); ++team) sum += server_GetTeamResult(team);
+    }
+    std::array now = {count(server_IsPlayerSlot), count(server_TakesPart), static_cast<int>(ranked.size()), sum};
+    if (std::exchange(last, now) != now) server_SendScoreboard();
 }
 
 static StatisticsMessage::Counters ListCounters(const PlayerStats& stats, int hillSeconds) {

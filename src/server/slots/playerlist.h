@@ -15,5 +15,6 @@ void server_SendStatistics(const ServerPlayerSlot& slot);   // of their own, to 
 void server_SendChangedEntries();
 void server_SendWoundedEntries();
 void server_SendScoreboard(const ServerPlayerSlot* receiver = nullptr);   // null: to all
-// Once a second: a kill or a flag shows at once, and not with the next regular board. The hill's seconds can wait.
+// Once a second: a kill, a flag or who comes and goes shows at once, and not with the next regular board. The hill's
+// seconds can wait.
 void server_SendChangedScores();
