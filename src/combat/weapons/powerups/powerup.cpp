@@ -15,6 +15,7 @@
 #include "net/codecs/replication.h"
 #include "net/messages/message.h"
 #include "server/senders.h"
+#include "world/env/environment.h"
 #include "world/models/pose/attach.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/dcb/pools.h"
@@ -129,8 +130,10 @@ void powerup_respawn(ActionDef* action, DCB* object, DCB*) {
 static void Fall(DCB* weapon) {
     static constexpr Fixed HALF_THICKNESS = FIXED_ONE / 24;
     static constexpr Angle TURN = ANGLE_QUARTER / 20;   // a tick
+    static constexpr Fixed SINKS = FIXED_ONE / 32;      // likewise, 2 m/s
     FixedVec above = weapon->pose.position + FixedVec{0, 0, FIXED_ONE / 2}, &at = weapon->pose.position;
     weapon->velocity.z -= GRAVITY;
+    if (envState.waterLevel && at.z < envState.waterLevel) weapon->velocity.z = std::max(weapon->velocity.z, -SINKS);
     at = at + weapon->velocity;
     weapon->pose.roll = std::min(weapon->pose.roll + TURN, ANGLE_QUARTER);
     Fixed ground = sim_TraceSegment({at.x, at.y, above.z}, weapon, /*hit=*/nullptr, /*noTerrain=*/false);
