@@ -84,7 +84,7 @@ static Fixed DistanceToOthers(const DCB* marker, const DCB* player) {
 // room.
 static DCB* TakeTurn(std::vector<DCB*> places, int turn, const DCB* player) {
     static constexpr Fixed ROOM = 3;   // metres; most markers lie farther apart
-    std::ranges::rotate(places, places.begin() + turn % std::ssize(places));
+    std::rotate(places.begin(), places.begin() + turn % std::ssize(places), places.end());
     auto room = [player](const DCB* at) { return std::min(DistanceToOthers(at, player), ROOM); };
     return *std::ranges::max_element(places, {}, room);
 }

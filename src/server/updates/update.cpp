@@ -203,5 +203,5 @@ void server_SendWorldUpdate(ServerPlayerSlot* slot, bool isFirst) {
         static constexpr size_t HEAD = 45;
         update.records = WriteRecords(slot, TakeBudget(slot) - HEAD);
     }
-    net_Send(ToPlayer(slot), std::move(update), isFirst ? DELIVER_ALWAYS : update.DELIVERY);
+    net_Send(ToPlayer(slot), std::move(update), isFirst ? DELIVER_ALWAYS : WorldUpdateMessage::DELIVERY);
 }

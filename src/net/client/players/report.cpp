@@ -16,7 +16,7 @@ void client_BeginReport() {
 
 void client_OnReport(const ReportMessage& message) {
     auto offset = static_cast<size_t>(message.offset), total = static_cast<size_t>(message.total);
-    if (!game_Session.game_over || !pieces.Take(/*version=*/0, total, offset, message.piece)) return;
+    if (!game_Session.game_over || !pieces.Take(/*pieceVersion=*/0, total, offset, message.piece)) return;
     if (!pieces.complete) {
         net_SendToServer(ReportRequest{static_cast<int>(pieces.Size())});
         return;
