@@ -103,6 +103,7 @@ static void PressShiftL(Party& party, PartyMember& member) {
 TEST_F(TalkingParty, EverybodyReadsOfAnAccident) {
     static constexpr int GRENADE = ACTION_WEAPONS + 5;
     PartyMember& late = party.Join("Late");
+    ASSERT_TRUE(party.Until([&] { return IsIn(late); }));
     host.Ask([] { server_State.start_countdown = 1; });
     ASSERT_TRUE(party.Until([&] { return IsIn(late) && !host.Ask([] { return server_State.start_countdown; }); }));
     PressShiftL(party, late);
