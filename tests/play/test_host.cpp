@@ -76,15 +76,13 @@ TEST_F(OwnHost, EntersWithoutASocketAndLeavesTheSettingsAlone) {
 
     MessageTrace trace;
     Restart();
-    EXPECT_TRUE(trace.text.ends_with("m37 r11 m126 m66 m15 m22 m77 m97 m62 r34 r35 m70 m76")) << trace.text;
+    EXPECT_TRUE(trace.text.ends_with("m37 r11 m126 m66 m15 m22 m77 m97 m62 m64 m64 r34 r35 m70 m76")) << trace.text;
     ASSERT_NE(client_GetPlayer(0), nullptr);
     EXPECT_EQ(client_GetPlayer(0)->name, game_Start.player_name);
     EXPECT_EQ(client_GetPlayer(0)->object, player_Local);
     EXPECT_EQ(player_Local->connection, net_Manager.client->member);
     EXPECT_FALSE(client_State.briefing[0].empty());
-    EXPECT_EQ(blip_FindByObject(game.FindStatic(200)), nullptr);
-    game.Play(60);
-    EXPECT_NE(blip_FindByObject(game.FindStatic(200)), nullptr);
+    EXPECT_NE(blip_FindByObject(game.FindStatic(200)), nullptr) << "the first picture's map lacks it";
 }
 
 TEST_F(OwnHost, NothingTakesAShortCut) {

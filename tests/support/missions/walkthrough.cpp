@@ -81,7 +81,9 @@ bool Walker::GoTo(FixedVec goal, Fixed near) {
     bool stands = Distance(at, last_) < 0x800;
     stuck_ = stands ? stuck_ + 1 : 0;
     last_ = at;
-    if (++age_ > 2 * TICKS_PER_SECOND || Distance(goal, goal_) > ARRIVED || stuck_ % 60 == 20) {
+    // Not in the middle of a way, since another place can have another one, which leads back here.
+    bool hasWalkedIt = ++age_ > 2 * TICKS_PER_SECOND && corner_ >= corners_;
+    if (hasWalkedIt || Distance(goal, goal_) > ARRIVED || stuck_ % 60 == 20) {
         age_ = corner_ = 0;
         goal_ = goal;
         corners_ = path_IsWalkable(at, goal) ? 0 : path_Find(at, goal, path_);
