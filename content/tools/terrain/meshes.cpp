@@ -143,7 +143,8 @@ void WriteIndices(BitWriter* out, const std::vector<int>& indices, int run) {
 void WriteTile(BitWriter* out, Mesh mesh, int finest, bool servesAll) {
     constexpr int RUN = 24;
     const int size = mesh.size;
-    // At its far end as coarse as the next level at its near one. Only the last list is simpler: for small pictures.
+    // Towards its far end as coarse as the next level at its near one. Only the last list is simpler: the last eighth
+    // of the way and small pictures take it, and all of them together cost frames.
     for (int i = 0; i < LOD_LISTS; ++i) FillList(&mesh, &mesh.lists[i], std::min(finest << ((i + 1) / 4), size / 4));
     int width = std::bit_width(static_cast<unsigned>(size));
     out->Align(4);
