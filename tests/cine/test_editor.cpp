@@ -167,6 +167,32 @@ TEST_F(CineEditor, CancelAndNoChangeNothing) {
     EXPECT_EQ(cine_Player.count, count - 1);
 }
 
+TEST_F(CineEditor, AHeldKeyAnswersOneDialogAndNotTheNext) {
+    int count = cine_Player.count;
+    EXPECT_TRUE(author.Click("Insert Event"));
+    key_OnKey({.code = KEY_ENTER, .down = true});
+    for (int i = 0; i < 10; ++i) {
+        game.Play(1);
+        key_OnKey({.code = KEY_ENTER, .down = true, .repeat = true});
+    }
+    key_OnKey({.code = KEY_ENTER});
+    game.Play(3);
+    EXPECT_TRUE(author.Shows("Start Frame")) << "the new event is still being edited";
+    author.Key(KEY_ESCAPE);
+    EXPECT_EQ(cine_Player.count, count);
+}
+
+TEST_F(CineEditor, MenusOpenByTheirLetters) {
+    EXPECT_FALSE(author.Shows("Save As..."));
+    key_OnKey({.code = KEY_ALT, .down = true});
+    author.Key('F');
+    key_OnKey({.code = KEY_ALT});
+    game.Play(2);
+    EXPECT_TRUE(author.Shows("Save As..."));
+    author.Key('A');
+    EXPECT_TRUE(author.Shows("Folder: ./"));
+}
+
 TEST_F(CineEditor, FieldsFollowEachOther) {
     Insert("Image Fade");
     EXPECT_TRUE(author.Click("Use Solid Color"));

@@ -33,6 +33,7 @@ struct Modal {
 struct Dialogs {
     ImGuiContext* context = nullptr;
     std::deque<InputEvent> events;
+    int pressed = KEY_NONE;   // the key that went down in this tick
     std::list<Modal> modals;
     int modalsSoFar = 0;
     size_t modalsUp = 0;     // when the tick began
@@ -54,41 +55,68 @@ static void OnMouse(const MouseEvent& event) {
     if (event.wheel) state.events.push_back({InputEvent::WHEEL, event.wheel});
 }
 
-static void OnKey(KeyMessage message, uint32_t code, uint32_t) {
-    constexpr uint32_t FIRST_LETTER = 32;
+static void OnKey(KeyMessage message, uint32_t code, uint32_t data) {
+    constexpr uint32_t FIRST_LETTER = 32, REPEATED = 0x40000000;
+    if (message == KeyMessage::Down && data & REPEATED) return;   // the library repeats by itself
     if (message != KeyMessage::Character)
         state.events.push_back({InputEvent::KEY, static_cast<int>(code), message == KeyMessage::Down});
     else if (code >= FIRST_LETTER)
         state.events.push_back({InputEvent::CHARACTER, static_cast<int>(code)});
 }
 
-// Later versions of the library have key codes of their own and a queue in place of all this.
-static void MapKeys(ImGuiIO& io) {
-    static constexpr std::pair<ImGuiKey_, int> KEYS[] = {
-        {ImGuiKey_Tab, KEY_TAB},
-        {ImGuiKey_LeftArrow, KEY_LEFT},
-        {ImGuiKey_RightArrow, KEY_RIGHT},
-        {ImGuiKey_UpArrow, KEY_UP},
-        {ImGuiKey_DownArrow, KEY_DOWN},
-        {ImGuiKey_PageUp, KEY_PAGE_UP},
-        {ImGuiKey_PageDown, KEY_PAGE_DOWN},
-        {ImGuiKey_Home, KEY_HOME},
-        {ImGuiKey_End, KEY_END},
-        {ImGuiKey_Insert, KEY_INSERT},
-        {ImGuiKey_Delete, KEY_DELETE},
-        {ImGuiKey_Backspace, KEY_BACKSPACE},
-        {ImGuiKey_Space, KEY_SPACE},
-        {ImGuiKey_Enter, KEY_ENTER},
-        {ImGuiKey_Escape, KEY_ESCAPE},
-        {ImGuiKey_A, 'A'},
-        {ImGuiKey_C, 'C'},
-        {ImGuiKey_V, 'V'},
-        {ImGuiKey_X, 'X'},
-        {ImGuiKey_Y, 'Y'},
-        {ImGuiKey_Z, 'Z'},
-    };
-    for (auto& [key, code] : KEYS) io.KeyMap[key] = code;
+struct KeyPair {
+    ImGuiKey key;
+    int code;
+};
+static constexpr KeyPair KEYS[] = {
+    {ImGuiKey_Tab, KEY_TAB},
+    {ImGuiKey_LeftArrow, KEY_LEFT},
+    {ImGuiKey_RightArrow, KEY_RIGHT},
+    {ImGuiKey_UpArrow, KEY_UP},
+    {ImGuiKey_DownArrow, KEY_DOWN},
+    {ImGuiKey_PageUp, KEY_PAGE_UP},
+    {ImGuiKey_PageDown, KEY_PAGE_DOWN},
+    {ImGuiKey_Home, KEY_HOME},
+    {ImGuiKey_End, KEY_END},
+    {ImGuiKey_Insert, KEY_INSERT},
+    {ImGuiKey_Delete, KEY_DELETE},
+    {ImGuiKey_Backspace, KEY_BACKSPACE},
+    {ImGuiKey_Space, KEY_SPACE},
+    {ImGuiKey_Enter, KEY_ENTER},
+    {ImGuiKey_Escape, KEY_ESCAPE},
+    {ImGuiKey_A, 'A'},
+    {ImGuiKey_C, 'C'},
+    {ImGuiKey_V, 'V'},
+    {ImGuiKey_X, 'X'},
+    {ImGuiKey_Y, 'Y'},
+    {ImGuiKey_Z, 'Z'},
+};
+
+#if IMGUI_VERSION_NUM >= 18900
+static void SetUpKeys(ImGuiIO& io) { io.ConfigInputTrickleEventQueue = false; }   // TakeEvents does that
+static void ReleaseKeys(ImGuiIO& io) { io.ClearInputKeys(); }
+static void TakeKey(ImGuiIO& io, int code, bool down) {
+    for (const KeyPair& pair : KEYS)
+        if (pair.code == code) io.AddKeyEvent(pair.key, down);
+    if (code == KEY_CTRL) io.AddKeyEvent(ImGuiMod_Ctrl, down);
+    if (code == KEY_SHIFT) io.AddKeyEvent(ImGuiMod_Shift, down);
+    if (code == KEY_ALT) io.AddKeyEvent(ImGuiMod_Alt, down);
 }
+#else   // Debian 12 has a library that knows keys by our codes
+static void SetUpKeys(ImGuiIO& io) {
+    for (const KeyPair& pair : KEYS) io.KeyMap[pair.key] = pair.code;
+}
+static void ReleaseKeys(ImGuiIO& io) {
+    for (bool& down : io.KeysDown) down = false;
+    io.KeyCtrl = io.KeyShift = io.KeyAlt = false;
+}
+static void TakeKey(ImGuiIO& io, int code, bool down) {
+    io.KeysDown[code & 255] = down;
+    io.KeyCtrl = io.KeysDown[KEY_CTRL];
+    io.KeyShift = io.KeysDown[KEY_SHIFT];
+    io.KeyAlt = io.KeysDown[KEY_ALT];
+}
+#endif
 
 static void TakeEvent(ImGuiIO& io, const InputEvent& event) {
     switch (event.kind) {
@@ -102,10 +130,8 @@ static void TakeEvent(ImGuiIO& io, const InputEvent& event) {
         io.MouseWheel += static_cast<float>(event.a) / NOTCH;
         break;
     case InputEvent::KEY:
-        io.KeysDown[event.a & 255] = event.b;
-        io.KeyCtrl = io.KeysDown[KEY_CTRL];
-        io.KeyShift = io.KeysDown[KEY_SHIFT];
-        io.KeyAlt = io.KeysDown[KEY_ALT];
+        TakeKey(io, event.a, event.b);
+        if (event.b) state.pressed = event.a;
         break;
     case InputEvent::CHARACTER:
         io.AddInputCharacter(text_AnsiToUnicode(static_cast<uint8_t>(event.a)));
@@ -114,6 +140,7 @@ static void TakeEvent(ImGuiIO& io, const InputEvent& event) {
 }
 
 static void TakeEvents() {
+    state.pressed = KEY_NONE;
     for (bool pressed = false; !state.events.empty(); state.events.pop_front()) {
         const InputEvent& event = state.events.front();
         if (pressed && event.kind != InputEvent::CHARACTER) return;   // a character belongs to the key before it
@@ -129,11 +156,11 @@ void dlg_ListenToUser(bool on) {
     if (!state.context) return;
     ImGuiIO& io = ImGui::GetIO();
     io.ClearInputCharacters();
-    for (bool& down : io.KeysDown) down = false;
-    io.MouseDown[0] = io.KeyCtrl = io.KeyShift = io.KeyAlt = false;
+    ReleaseKeys(io);
+    io.MouseDown[0] = false;
 }
 
-bool dlg::WasPressed(int keyCode) { return ImGui::IsKeyPressed(keyCode, /*repeat=*/false); }
+bool dlg::WasPressed(int keyCode) { return keyCode != KEY_NONE && state.pressed == keyCode; }
 bool dlg::IsAltDown() { return ImGui::GetIO().KeyAlt; }
 bool dlg::IsPopupUp() { return state.popupUp; }
 bool dlg::IsUsable() { return state.describing == state.modalsUp; }
@@ -173,7 +200,7 @@ void dlg_Open() {
     ImGuiIO& io = ImGui::GetIO();
     io.IniFilename = io.LogFilename = nullptr;   // it writes nothing
     io.BackendFlags |= ImGuiBackendFlags_RendererHasVtxOffset;
-    MapKeys(io);
+    SetUpKeys(io);
     SetLook();
     dlg_ListenToUser(true);
 }
