@@ -9,7 +9,6 @@
 #include <cstring>
 #include <fstream>
 #include <iterator>
-#include <ranges>
 #include <set>
 #include <unistd.h>
 #include <utility>
@@ -119,7 +118,8 @@ void make_WithArchive(const MakeContent& content, std::string_view sources, cons
                     ("content-" + std::to_string(getpid()) + "-" + std::to_string(all.size()) + ".pff");
     if (std::exchange(lent.files, count) != count) {
         std::vector<PffFile> made;
-        for (const auto& [name, file] : content.files | std::views::filter(isWanted)) made.push_back({name, file.data});
+        for (const auto& entry : content.files)
+            if (isWanted(entry)) made.push_back({entry.first, entry.second.data});
         Bytes archive = pff_Build(made);
         std::ofstream(lent.path, std::ios::binary)
             .write(reinterpret_cast<const char*>(archive.data()), static_cast<std::streamsize>(archive.size()));
