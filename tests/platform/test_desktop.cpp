@@ -5,11 +5,15 @@
 #include "support/support.h"
 #include <SDL.h>
 #include <atomic>
+#include <csignal>
 #include <cstdlib>
+#include <fcntl.h>
 #include <filesystem>
 #include <gtest/gtest.h>
 #include <string>
+#include <sys/stat.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -214,7 +218,12 @@ TEST(Audio, ALostDeviceIsOpenedAgain) {
     auto use = [](const char* file) { setenv("SDL_DISKAUDIOFILE", file, 1); };
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
     setenv("SDL_AUDIODRIVER", "disk", 1);
-    use("/dev/full");
+    // The device is a pipe, and lost when nobody reads it any more.
+    auto signals = std::signal(SIGPIPE, SIG_IGN);
+    std::filesystem::remove("device");
+    ASSERT_EQ(mkfifo("device", 0600), 0);
+    int reader = open("device", O_RDONLY | O_NONBLOCK);
+    use("device");
     static std::atomic<int> frames;
     static std::atomic<std::thread::id> caller;
     frames = 0;
@@ -230,6 +239,7 @@ TEST(Audio, ALostDeviceIsOpenedAgain) {
         return reached();
     };
     use("nowhere/sound.raw");
+    close(reader);
     EXPECT_TRUE(playUntil([] { return caller == std::this_thread::get_id(); })) << "the frames go on without a device";
     int before = frames;
     EXPECT_TRUE(playUntil([&] { return frames > before + 10000; }));
@@ -245,6 +255,7 @@ TEST(Audio, ALostDeviceIsOpenedAgain) {
     EXPECT_EQ(frames, after) << "what was closed stays closed";
 
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    std::signal(SIGPIPE, signals);
     unsetenv("SDL_DISKAUDIOFILE");
     old ? setenv("SDL_AUDIODRIVER", driver.c_str(), 1) : unsetenv("SDL_AUDIODRIVER");
 }

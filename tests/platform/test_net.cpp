@@ -138,7 +138,9 @@ TEST(Icmp, AnEchoComesBackWithTheIdentifierThatWasSent) {
 
 TEST(Hosts, Names) {
     EXPECT_EQ(host_Addresses("127.0.0.1"), std::vector<uint32_t>{ADDRESS_SELF});
-    EXPECT_EQ(host_Addresses("localhost"), std::vector<uint32_t>{ADDRESS_SELF});
+    // Where the system's table has its name beside ::1, too, the same address comes twice.
+    for (uint32_t address : host_Addresses("localhost")) EXPECT_EQ(address, ADDRESS_SELF);
+    EXPECT_FALSE(host_Addresses("localhost").empty());
     EXPECT_TRUE(host_Addresses("no.such.host.invalid").empty());
     EXPECT_FALSE(host_OwnAddresses().empty());
 }

@@ -65,16 +65,17 @@ template <typename Import> static void Damage(const Bytes& good, size_t essentia
 TEST(Images, ReadTgaFilesOfAnotherProgram) {
     WriteSource(true);
     struct {
-        const char* options;   // convert writes the rows as they come, under a header that says "bottom row first"
+        const char* options;
         uint32_t alpha;
     } cases[] = {
-        {"-flip -compress none", 0},
-        {"-flip -compress rle", 0},
-        {"-flip -alpha off -compress none", 0xFF000000},
-        {"-flip -alpha off -compress rle", 0xFF000000},
+        {"-compress none", 0},
+        {"-compress rle", 0},
+        {"-alpha off -compress none", 0xFF000000},
+        {"-alpha off -compress rle", 0xFF000000},
     };
     for (const auto& c : cases) {
-        Bytes file = Convert(c.options, "picture.tga");
+        // Convert writes the rows as they come, whatever the header says of their order.
+        Bytes file = Convert(std::string("-flip -orient BottomLeft ") + c.options, "picture.tga");
         GImageRecord image;
         ASSERT_EQ(ImportTGAFromPff32(&image, "picture.tga"), 0) << c.options;
         EXPECT_EQ(image.name, "picture");

@@ -89,8 +89,8 @@ TEST_F(ParticleFiles, ValuesAreReadWithTheFormatsQuirks) {
 }
 
 TEST_F(ParticleFiles, AGraphicTakesWhatStandsAboveItAndItsNumberDoesNotCount) {
-    const ParticleParams& p = Read("scale = 2;|graphic1 = Fire.TGA, bumpadd;|g3_flip_frames = 12;|scale = 5;|"
-                                   "graphic4 = b.tga;|g1_alpha = 0.5;");
+    const ParticleParams p = Read("scale = 2;|graphic1 = Fire.TGA, bumpadd;|g3_flip_frames = 12;|scale = 5;|"
+                                  "graphic4 = b.tga;|g1_alpha = 0.5;");
     ASSERT_EQ(p.graphic_count, 2);
     EXPECT_EQ(p.graphics[0].blend, PTL_BUMPADD);
     EXPECT_EQ(p.graphics[0].scale, 2);
