@@ -93,7 +93,7 @@ for folder in "$@"; do
     all_passed=$((all_passed + passed)); all_failed=$((all_failed + failed))
 done
 # The language's reference compiler is stricter than the software renderer, as the drivers of graphics cards are.
-if ! find "$TARNWATCH_SHADERS" -type f | xargs -r glslangValidator >"$build/run/shaders.txt"; then
+if ! find "$TARNWATCH_SHADERS" -type f -print0 | xargs -0 -r glslangValidator >"$build/run/shaders.txt"; then
     grep -m 40 -B 1 ERROR "$build/run/shaders.txt"
     all_failed=$((all_failed + 1))
 fi

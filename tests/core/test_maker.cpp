@@ -12,7 +12,7 @@ namespace {
 
 std::string Make(int* status) {
     std::string output;
-    std::FILE* pipe = popen((test_BuildPath("makecontent") + " made made/out 2>&1").c_str(), "r");
+    std::FILE* pipe = popen((test_BuiltCommand("makecontent") + " made made/out 2>&1").c_str(), "r");
     for (int c; (c = std::fgetc(pipe)) != EOF;) output.push_back(static_cast<char>(c));
     *status = WEXITSTATUS(pclose(pipe));
     return output;

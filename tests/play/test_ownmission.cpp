@@ -66,7 +66,7 @@ void StartSources() {
 }
 
 int Make(const std::string& log) {
-    std::string command = test_BuildPath("makecontent") + " " + SOURCES.string() + " " + MADE.string() + log;
+    std::string command = test_BuiltCommand("makecontent") + " " + SOURCES.string() + " " + MADE.string() + log;
     return std::system(command.c_str());
 }
 
@@ -116,7 +116,7 @@ TEST_P(OwnMission, IsBuiltAndWon) {
 // For a mission beside the program, which the game reads as it is but for them.
 TEST(OwnTexts, OneFileOfThemIsMadeAlone) {
     std::ofstream("lone.txt") << "[info]\ntitle  Alone\n";
-    ASSERT_EQ(std::system((test_BuildPath("makecontent") + " lone.txt .").c_str()), 0);
+    ASSERT_EQ(std::system((test_BuiltCommand("makecontent") + " lone.txt .").c_str()), 0);
     TextResource* texts = txt_LoadResource("lone.bin");
     ASSERT_TRUE(texts);
     EXPECT_STREQ(txt_FindLabel(texts, "info", "title"), "Alone");

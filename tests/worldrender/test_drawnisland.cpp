@@ -28,7 +28,7 @@ TEST(DrawnIsland, HeightsAndMasksBecomeATerrain) {
     std::ofstream("drawn/terrain/rise.island") << "sea 10\nheights rise.map.png -10 54\nmask wood north.map.png\n";
     WriteGreys("drawn/terrain/rise.map.png", [](int column, int) { return static_cast<float>(column) / EDGE; });
     WriteGreys("drawn/terrain/north.map.png", [](int, int row) { return row < EDGE / 2 ? 1.0f : 0.0f; });
-    ASSERT_EQ(std::system((test_BuildPath("maker") + " drawn made").c_str()), 0);
+    ASSERT_EQ(std::system((test_BuiltCommand("maker") + " drawn made").c_str()), 0);
     ASSERT_TRUE(pff_OpenCurrent("made/tarnwatch.pff"));
 
     ground_Clear();
