@@ -6,8 +6,9 @@ set -euo pipefail
 cd "$(dirname "$0")/.."
 need=(g++ cmake ninja-build pkg-config libsdl2-dev libepoxy-dev libfreetype-dev libpng-dev zlib1g-dev
       libsquish-dev libimgui-dev libvpx-dev flite fonts-liberation libgl1 libegl1 libgl1-mesa-dri)
-[ "${1:-play}" = check ] && need+=(libgtest-dev libbenchmark-dev imagemagick sox clang-format ccache mold xvfb xdotool glslang-tools
-                                    iproute2 netcat-openbsd libpcre2-8-0 libssl3)
+[ "${1:-play}" = check ] &&
+    need+=(libgtest-dev libbenchmark-dev imagemagick sox clang-format ccache mold xvfb xdotool glslang-tools iproute2
+           netcat-openbsd libpcre2-8-0 openssl)   # the last two for the server of nginx.sh, which needs their libraries
 [ "${1:-play}" = fuzz ] && need+=(clang libclang-rt-dev)
 [ "${1:-play}" = tidy ] && need+=(clang-tidy)
 
