@@ -3,6 +3,13 @@
 # Looks only at what changed since it last found everything in order.
 set -euo pipefail
 cd "$(dirname "$0")/.."
+# Each version breaks some lines in its own way. The sources are as this one has them, and others leave them alone.
+version=14
+if [[ $(clang-format --version) != *"version $version."* ]]; then
+    echo "The format goes unchecked: it is that of clang-format $version" >&2
+    [ "$1" = check ] && exit 0
+    exit 1
+fi
 mkdir -p build
 stamp=build/formatted
 changed=()
