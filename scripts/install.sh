@@ -11,6 +11,7 @@ need=(g++ cmake ninja-build pkg-config libsdl2-dev libepoxy-dev libfreetype-dev 
            netcat-openbsd libpcre2-8-0 openssl)   # the last two for the server of nginx.sh, which needs their libraries
 [ "${1:-play}" = fuzz ] && need+=(clang libclang-rt-dev)
 [ "${1:-play}" = tidy ] && need+=(clang-tidy)
+[ "${1:-play}" = on ] && need=(mmdebstrap debian-archive-keyring rsync)
 
 missing=()
 for package in "${need[@]}"; do
