@@ -194,6 +194,7 @@ TEST(TextCode, TheThreeFormsOfAText) {
     EXPECT_EQ(text_Utf16ToAnsi(utf16), ansi);
     EXPECT_EQ(text_Utf8ToUtf16("\U0001F600"), u"\U0001F600");
     EXPECT_EQ(text_Utf8ToAnsi("\u4E2Dx"), "?x");
+    EXPECT_EQ(text_Utf8ToAnsi("\u0141uka\u015Ag"), "LukaSg");
     for (int c = 0; c < 256; ++c) EXPECT_EQ(text_UnicodeToAnsi(text_AnsiToUnicode(static_cast<uint8_t>(c))), c);
 }
 

@@ -6,8 +6,10 @@
 #include "game/role.h"
 #include "game/text/gametext.h"
 #include "net/client/talk/console.h"
+#include "platform/files/textcode.h"
 #include "world/objects/avatars.h"
 #include <algorithm>
+#include <cctype>
 
 ProfileStore profile_Store;
 
@@ -25,6 +27,23 @@ LoadoutRecord* profile_CurrentLoadout() {
     return profile_Current() ? &profile_Store.loadouts[static_cast<size_t>(profile_Store.current)] : nullptr;
 }
 void profile_Select(int index) { profile_Store.current = index >= 0 && index < PROFILES ? index : -1; }
+
+std::string profile_SpellInName(char typed) {
+    static constexpr struct {
+        std::u16string_view letters;
+        const char* spelled;
+    } ACCENTED[] = {{u"ÀÁÂÃÅ", "A"}, {u"ÄÆ", "Ae"},  {u"Ç", "C"},    {u"Ð", "D"},     {u"ÈÉÊË", "E"}, {u"ÌÍÎÏ", "I"},
+                    {u"Ñ", "N"},     {u"ÒÓÔÕ", "O"}, {u"ÖØŒ", "Oe"}, {u"Š", "S"},     {u"Þ", "Th"},   {u"ÙÚÛ", "U"},
+                    {u"Ü", "Ue"},    {u"ÝŸ", "Y"},   {u"Ž", "Z"},    {u"àáâãå", "a"}, {u"äæ", "ae"},  {u"ç", "c"},
+                    {u"ð", "d"},     {u"èéêë", "e"}, {u"ìíîï", "i"}, {u"ñ", "n"},     {u"òóôõ", "o"}, {u"öøœ", "oe"},
+                    {u"š", "s"},     {u"ß", "ss"},   {u"þ", "th"},   {u"ùúû", "u"},   {u"ü", "ue"},   {u"ýÿ", "y"},
+                    {u"ž", "z"}};
+    auto letter = static_cast<char16_t>(text_AnsiToUnicode(static_cast<uint8_t>(typed)));
+    for (const auto& row : ACCENTED)
+        if (row.letters.find(letter) != row.letters.npos) return row.spelled;
+    bool stands = letter < 0x80 && (std::isalnum(letter) || letter == ' ' || letter == '-' || letter == '.');
+    return stands ? std::string(1, typed) : "";
+}
 
 bool profile_SetName(PlayerProfile* profile, std::string_view name) {
     static constexpr size_t LENGTH = 16;

@@ -58,10 +58,9 @@ LoadoutRecord* profile_CurrentLoadout();
 
 void profile_Load();   // a damaged file is kept beside, and the defaults hold
 void profile_Save();
-constexpr bool profile_MayStandInName(char c) {   // the online service's characters', too
-    const bool isLetter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-    return isLetter || (c >= '0' && c <= '9') || c == ' ' || c == '-' || c == '.';
-}
+// How a name, also that of the online service's characters, writes what was typed: "oe" for an o with two dots. It
+// takes A to Z, digits, blanks, "-" and "."; "": this cannot stand in it.
+std::string profile_SpellInName(char typed);
 // At most 16 characters. False: it is empty or has a blank at an end, which leaves the player without a name.
 bool profile_SetName(PlayerProfile* profile, std::string_view name);
 const char* profile_DefaultName();   // what everybody is called who has not given a name

@@ -7,6 +7,11 @@ static constexpr uint16_t HIGH[32] = {0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x
                                       0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
 static constexpr uint32_t BROKEN = 0xFFFD;
 
+// U+0100 to U+017F without their accents.
+static constexpr std::string_view PLAIN_LATIN =
+    "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLlLlNnNnNnnNn"
+    "OoOoOoOoRrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs";
+
 uint32_t text_AnsiToUnicode(uint8_t character) {
     return character >= 0x80 && character < 0xA0 ? HIGH[character - 0x80] : character;
 }
@@ -15,7 +20,7 @@ uint8_t text_UnicodeToAnsi(uint32_t unicode) {
     if (unicode < 0x80 || (unicode >= 0xA0 && unicode < 0x100)) return static_cast<uint8_t>(unicode);
     for (unsigned i = 0; i < 32; ++i)
         if (HIGH[i] == unicode) return static_cast<uint8_t>(0x80 + i);
-    return 0;
+    return unicode >= 0x100 && unicode < 0x180 ? static_cast<uint8_t>(PLAIN_LATIN[unicode - 0x100]) : 0;
 }
 
 static void PutUtf8(std::string* out, uint32_t c) {

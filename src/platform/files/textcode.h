@@ -1,5 +1,5 @@
-// Text between the game's 8-bit code page (Windows-1252), UTF-8 and UTF-16. What cannot be written in the code
-// page becomes "?"; broken UTF-8 and UTF-16 becomes U+FFFD.
+// Text between the game's 8-bit code page (Windows-1252), UTF-8 and UTF-16. Latin letters that the code page lacks lose
+// their accents, whatever else it cannot write becomes "?"; broken UTF-8 and UTF-16 becomes U+FFFD.
 #pragma once
 #include <cstdint>
 #include <string>

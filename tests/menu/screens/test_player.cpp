@@ -75,7 +75,15 @@ TEST_F(Player, EachClassAndSideKeepsWhatWasChosenForIt) {
 TEST_F(Player, ANameTakesOnlyWhatANameMayHave) {
     static constexpr struct {
         const char *typed, *name;   // "": still nobody
-    } CASES[] = {{"Vic 2", "Vic 2"}, {"a#b<B>c", "abBc"}, {" Vic", ""}, {"Vic ", ""}, {"#", ""}};
+    } CASES[] = {{"Vic 2", "Vic 2"},
+                 {"a#b<B>c", "abBc"},
+                 {" Vic", ""},
+                 {"Vic ", ""},
+                 {"#", ""},
+                 {"J\xF6rg", "Joerg"},
+                 {"Jos\xE9 \xD1u\xF1o", "Jose Nuno"},
+                 {"Max Gro\xDF", "Max Gross"},
+                 {"fifteen letters\xF6", "fifteen letterso"}};
     for (auto [typed, name] : CASES) {
         MenuProgram program;
         profile_SetDefaults(0);   // somebody new
@@ -109,7 +117,7 @@ TEST_F(Player, ARefusedCharacterInsideANameLeavesTheCaretWhereItWas) {
     program.Click("PLAYERNAME");
     program.Type("Vc");
     program.Key(KEY_LEFT);
-    program.Type("#i");
+    program.Type("#\xED");
     EXPECT_EQ(profile_Current()->name, "Vic");
 }
 

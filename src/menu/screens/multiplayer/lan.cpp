@@ -238,7 +238,7 @@ static void AskForName() {
 }
 
 static void OnName(MenuEvent event, const WindowEvent&, int) {
-    if (event == EVENT_TEXT_CHANGED) OwnName()->KeepOnly(profile_MayStandInName);
+    if (event == EVENT_TEXT_CHANGED) OwnName()->Respell(profile_SpellInName);
 }
 
 static void OnNameAccepted(MenuEvent, const WindowEvent&, int) {

@@ -253,7 +253,7 @@ void qzscr_FollowLink(std::string_view title) {
 // ---- The player's character there ----
 
 static void qzscr_OnNewCharacterName(MenuEvent, const WindowEvent&, int) {
-    if (auto* name = ON_SCREEN.Find<_EditWnd>("NEWCHARACTERNAME")) name->KeepOnly(profile_MayStandInName);
+    if (auto* name = ON_SCREEN.Find<_EditWnd>("NEWCHARACTERNAME")) name->Respell(profile_SpellInName);
 }
 
 // Only on pages whose host gets the cookie.

@@ -197,14 +197,13 @@ static void OnAccept(MenuEvent, const WindowEvent&, int) {
     mnu_Menu->PopScreen();
 }
 
-static void OnName(MenuEvent event, const WindowEvent& data, int) {
+static void OnName(MenuEvent event, const WindowEvent&, int) {
     PlayerProfile* profile = profile_Current();
-    if (event != EVENT_TEXT_CHANGED || !profile) return;
     auto* box = PLAYER_INFO.Find<_EditWnd>("PLAYERNAME");
-    if (box && box->KeepOnly(profile_MayStandInName)) return;   // which has come here again
-    std::string_view text = data.As<EditEvent>().text;
-    profile->name = text.substr(0, NAME_LENGTH);
-    profile->noName = text.empty();
+    if (event != EVENT_TEXT_CHANGED || !profile || !box) return;
+    box->Respell(profile_SpellInName);
+    profile->name = box->GetText().substr(0, NAME_LENGTH);
+    profile->noName = profile->name.empty();
     ShowProfileNames();
 }
 

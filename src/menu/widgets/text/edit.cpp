@@ -90,13 +90,16 @@ void _EditWnd::DeleteChars(int count) {
     ReportChange();
 }
 
-bool _EditWnd::KeepOnly(bool (*mayStand)(char)) {
-    auto isWrong = [mayStand](char c) { return !mayStand(c); };
-    std::string kept = text_;
-    if (!std::erase_if(kept, isWrong)) return false;
-    caret_ -= static_cast<int>(std::count_if(text_.begin(), text_.begin() + caret_, isWrong));
-    SetText(kept);
-    return true;
+void _EditWnd::Respell(std::string (*spell)(char)) {
+    auto spelled = [spell](std::string_view part) {
+        std::string text;
+        for (char c : part) text += spell(c);
+        return text;
+    };
+    std::string text = spelled(text_).substr(0, most_characters_);
+    if (text == text_) return;
+    caret_ = static_cast<int>(spelled(std::string_view(text_).substr(0, caret_)).size());
+    SetText(text);
 }
 
 // ---- Keys ----

@@ -23,7 +23,7 @@ public:
     virtual void InsertChar(char character, int count = 1);
     virtual void InsertText(std::string_view text, int count = 1);
     void DeleteChars(int count);
-    bool KeepOnly(bool (*mayStand)(char));   // true: others have gone, and EVENT_TEXT_CHANGED has told so
+    void Respell(std::string (*spell)(char));   // each character as this writes it
     virtual void OnKeyDown(const KeyEventData& key);
     bool IsReadOnly() const { return read_only_; }
 
