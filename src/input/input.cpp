@@ -107,9 +107,10 @@ void inp_BuildBindLists() {
 
 void inp_SetMode(InputModeId mode) { input.mode = mode; }
 void inp_SetSpectating(bool on) { input.spectating = on; }
+bool inp_IsForNow(const InputAction& action) { return IsInMode(action, input.mode); }
 
 static bool IsAllowed(const InputAction& action) {
-    if (!IsInMode(action, input.mode)) return false;
+    if (!inp_IsForNow(action)) return false;
     if (action.flags & AF_SPECTATING && !input.spectating) return false;
     return !game_IsPaused() || action.flags & AF_WHILE_PAUSED;
 }

@@ -36,6 +36,7 @@ enum InputModeId { MODE_NULL, MODE_TROOP, MODE_TANK, MODE_COUNT };
 extern const InputMode inp_Modes[MODE_COUNT];
 void inp_SetMode(InputModeId mode);
 void inp_SetSpectating(bool on);
+bool inp_IsForNow(const InputAction& action);   // it means something in this mode
 
 void inp_ToggleMapView();   // off, the box (1 where it turns with the player, else 2), the full screen (3), off
 

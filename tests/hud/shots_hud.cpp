@@ -21,6 +21,7 @@
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "net/session/quality.h"
+#include "support/missions/driven.h"
 #include "support/sound.h"
 #include "world/objects/mission/tables.h"
 #include <algorithm>
@@ -353,6 +354,17 @@ SHOT(hud_staged) {
     scenes.push_back(game.Draw());
     hud_Layout.model_names[0] = hud_Layout.model_names[1] = "";
     return Sheet(scenes, 2);
+}
+
+// What a new pilot reads: the tip, and the key help, which names other keys than a walker's.
+SHOT(hud_flying) {
+    DrivenGame game(800, 600);
+    std::vector<Picture> scenes = {With(game, ACTION_KEY_HELP)};
+    game.Board(game.Find(ITEM_HELICOPTER));
+    game.Play(62);
+    scenes.push_back(game.Draw());
+    scenes.push_back(With(game, ACTION_KEY_HELP));
+    return Sheet(scenes, 3);
 }
 
 SHOT(hud_server_pages) {

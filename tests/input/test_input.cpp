@@ -235,6 +235,22 @@ TEST_F(InputTest, WhoIsAskedWhetherToLeaveSaysYesOrNo) {
     EXPECT_EQ(answer('Y'), EXIT_LEFT);
 }
 
+TEST_F(InputTest, AVehiclesKeysMeanNothingToWhoWalks) {
+    game_Session.outside_view = false;
+    for (InputModeId mode : {MODE_TROOP, MODE_TANK}) {
+        inp_SetMode(mode);
+        EXPECT_EQ(inp_IsForNow(inp_GetAction(ACTION_CHASE_VIEW)), mode == MODE_TANK);
+        EXPECT_EQ(inp_IsForNow(inp_GetAction(ACTION_SEAT_1)), mode == MODE_TANK);
+        EXPECT_EQ(inp_IsForNow(inp_GetAction(ACTION_BINOCULARS)), mode == MODE_TROOP);
+        EXPECT_TRUE(inp_IsForNow(inp_GetAction(ACTION_RELOAD)));
+        Key(KEY_F1 + 6, true);
+        Tick();
+        Key(KEY_F1 + 6, false);
+        Tick();
+        EXPECT_EQ(game_Session.outside_view, mode == MODE_TANK);
+    }
+}
+
 TEST_F(InputTest, TheConsoleKnowsActionsByNameAndHiddenOnesByWord) {
     EXPECT_TRUE(console_ExecuteLine("Scope_Scale 300"));
     EXPECT_TRUE(console_ExecuteLine("ironhide"));

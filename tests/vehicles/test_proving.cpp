@@ -1,6 +1,7 @@
 // The proving ground's obstacles, taken with the keys: the bridge, the ramp, the house, the fence, the sea and the
 // beach.
 #include "game/actions/actions.h"
+#include "hud/overlays/tips.h"
 #include "input/input.h"
 #include "missions/load/create.h"
 #include "missions/load/records.h"
@@ -220,6 +221,19 @@ TEST_F(Proving, ATrunkStopsWhatRunsIntoItAndNothingClimbsIt) {
             EXPECT_TRUE(game.Leave());
             game.Put(vehicle, 20 + static_cast<float>(item % 7) * 15, 100, 0);
         }
+}
+
+TEST_F(Proving, WhoTakesAHelicopterIsToldHowToFlyIt) {
+    ASSERT_TRUE(Take(ITEM_HELICOPTER, 60, -40, 0));
+    EXPECT_EQ(mrclippy_Get().tip, KB_HELO);
+    EXPECT_TRUE(mrclippy_GetText().starts_with("E takes you higher, Q lower.")) << mrclippy_GetText();
+    game.Play(62 * 25, {ACTION_LEAN_RIGHT});
+    float high = HeightOver(vehicle);
+    EXPECT_GT(high, 5);
+    game.Play(62 * 5, {ACTION_FORWARD});
+    EXPECT_GT(SpeedOf(vehicle), 20);
+    game.Play(62 * 25, {ACTION_LEAN_LEFT});
+    EXPECT_LT(HeightOver(vehicle), high - 4);
 }
 
 TEST_F(Proving, AnAircraftThatHardlyLiftsDoesNotStandOnItsNose) {

@@ -45,7 +45,7 @@ const ActionRow ACTION_LIST[] = {
     {ACTION_SAVE, PAUSED_TOO, AG_SYSTEM, "!Save Game", "save_game", "F5"},
     {ACTION_LOAD, PAUSED_TOO, AG_SYSTEM, "!Load Game", "load_game", "F9"},
     {ACTION_SCORE_PANEL, PAUSED_TOO, AG_MAP, "!Score Panel", "score_panel", "F6"},
-    {ACTION_CHASE_VIEW, ALWAYS, AG_VIEW, "!Chase View", "chase_view", "F7"},
+    {ACTION_CHASE_VIEW, IN_VEHICLE, AG_VIEW, "!Chase View", "chase_view", "F7"},
     {ACTION_GAME_ENDED, UNBOUND, AG_SYSTEM, "!Game Ended", "game_ended"},
     {ACTION_NEAR_CHAT, PAUSED_TOO, AG_TALK, "!Chat Nearby", "chat_near"},
     {ACTION_CREW_CHAT, PAUSED_TOO, AG_TALK, "!Crew Chat", "chat_crew"},

@@ -1,5 +1,5 @@
-// The key help: every action that has a key, group by group, with the keys that the player has given it. In a match
-// also what has none.
+// The key help: every action that has a key, group by group, with the keys that the player has given it. Who walks
+// reads nothing of a vehicle's keys, and who drives nothing of a walker's. In a match also what has none.
 #include "combat/weapons/defs/carryitems.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
@@ -9,6 +9,7 @@
 #include "game/text/gametext.h"
 #include "hud/overlays/panels/panels.h"
 #include "hud/overlays/tips.h"
+#include "input/input.h"
 #include <algorithm>
 
 static constexpr int ROWS = 27, COLUMNS = 2, ROW_STEP = 21, COLUMN_STEP = 464, COLUMN_WIDTH = 424;
@@ -68,7 +69,7 @@ static std::vector<HelpLine> HelpLines() {
         AddHeading(&lines, heading);
         for (int command = 1; command < INPUT_ACTIONS; ++command) {
             const InputAction& action = inp_GetAction(command);
-            if (action.group != group || !wpn_IsKeyListed(command, action.flags)) continue;
+            if (action.group != group || !inp_IsForNow(action) || !wpn_IsKeyListed(command, action.flags)) continue;
             bool leftOut = std::ranges::count(MATCH_ACTIONS, command) || std::ranges::count(LONE_ACTIONS, command);
             if (!game_Role.network_game || !leftOut) AddAction(&lines, command);
         }

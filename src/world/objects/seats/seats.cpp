@@ -139,8 +139,11 @@ bool dcb_TakeSeat(PersonDcb* person, VehicleDcb* vehicle, int slot) {
     person->control &= ~CONTROL_STANCE;   // it would be the gear, and a gunner stands
     if (person == player_Local) inp_SetMode(IsAboard(vehicle) ? MODE_TANK : MODE_TROOP);
     if (slot == SEAT_DRIVER) person->pose.yaw = vehicle->pose.yaw;   // who drives steers by looking
-    if (person == player_Local && slot == SEAT_DRIVER && hud_FamilyOf(vehicle->item) == FAMILY_BOAT)
-        mrclippy_OnEvent(TIP_BOAT);
+    if (person == player_Local && slot == SEAT_DRIVER) {
+        VehicleFamily family = hud_FamilyOf(vehicle->item);
+        if (family == FAMILY_BOAT) mrclippy_OnEvent(TIP_BOAT);
+        if (family == FAMILY_AIRCRAFT) mrclippy_OnEvent(TIP_HELICOPTER);
+    }
     return true;
 }
 
