@@ -235,7 +235,7 @@ void cine_BuildFailedScreen() {
 
 bool cine_OnKey(uint32_t event) {
     if (!p.playing || p.epilog == EPILOG_NONE) return false;
-    int slot = key_Character(event) - '0';
+    int slot = key_Digit(event);
     if (key_Code(event) == KEY_ESCAPE) {
         game_ExitReason = EXIT_LEFT;
     } else if (p.epilog == EPILOG_FAILED && slot >= 1 && slot <= std::ssize(hud_Feed.saves) &&

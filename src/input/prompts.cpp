@@ -51,8 +51,8 @@ static int saveSlot = 0;
 
 // The digits one to nine and the character after nine; 0 for any other.
 static int SlotOf(uint32_t event, int most) {
-    int slot = key_Character(event) - '0';
-    return slot >= 1 && slot <= most ? slot : 0;
+    int slot = key_Character(event) == '9' + 1 ? 10 : std::max(key_Digit(event), 0);
+    return slot <= most ? slot : 0;
 }
 
 static void ingame_SaveLabelled(const std::string& label) { save_SaveToSlot(saveSlot, label); }
@@ -60,7 +60,7 @@ static void ingame_SaveLabelled(const std::string& label) { save_SaveToSlot(save
 // Y leaves the mission, N stays, and a digit of the list that is shown goes back to that saved game.
 static bool AnswerQuitConfirm(uint32_t event) {
     if (!game_Session.quit_confirm) return false;
-    int key = key_Character(event) & ~('a' - 'A');
+    int key = key_Code(event);   // a Russian keyboard types neither letter
     int slot = game_Role.network_game ? 0 : SlotOf(event, LOAD_SLOTS);
     if (key != 'Y' && key != 'N' && !slot) return false;
     game_Session.quit_confirm = false;
@@ -107,8 +107,8 @@ void command_HoldWhileAsked() {
 bool command_OnKey(uint32_t event) {
     if (AnswerQuitConfirm(event)) return true;
     bool radio = game_Session.radio_menu;
-    int digit = key_Character(event) - '0';
-    if ((!radio && !game_Session.emote_menu) || digit < 0 || digit > 9) return false;
+    int digit = key_Digit(event);
+    if ((!radio && !game_Session.emote_menu) || digit < 0) return false;
     game_Session.radio_menu = game_Session.emote_menu = false;
     int code = digit ? digit : MESSAGE_NUMBERS;
     radio ? client_SendRadio(code) : client_SendEmote(code);

@@ -9,6 +9,7 @@
 #include "input/console/prompt.h"
 #include "input/input.h"
 #include "input/recording.h"
+#include "server/rules/missionscore.h"
 #include "support/support.h"
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -233,6 +234,42 @@ TEST_F(InputTest, WhoIsAskedWhetherToLeaveSaysYesOrNo) {
     };
     EXPECT_EQ(answer('N'), EXIT_NONE);
     EXPECT_EQ(answer('Y'), EXIT_LEFT);
+}
+
+// French keyboards type digits only with Shift, Russian ones no Latin letters.
+TEST_F(InputTest, MenusTakeTheirKeysWhateverTheseType) {
+    auto press = [](int key, uint32_t types) {
+        Key(key, true);
+        if (types) key_OnCharacter(types);
+        Tick();
+        Key(key, false);
+        Tick();
+    };
+    press('V', 'v');
+    ASSERT_TRUE(game_Session.radio_menu);
+    press('2', 0xE9);
+    EXPECT_FALSE(game_Session.radio_menu);
+    press('V', 'v');
+    Key(KEY_CTRL, true);
+    press('2', 0);   // another seat
+    Key(KEY_CTRL, false);
+    EXPECT_TRUE(game_Session.radio_menu);
+    press('2', '2');
+    EXPECT_FALSE(game_Session.radio_menu);
+
+    mission_Score.saves_allowed = 3;
+    press(KEY_F1 + 4, 0);
+    ASSERT_TRUE(prompt_IsOpen());
+    press('4', '\'');
+    EXPECT_EQ(prompt_Get().most, 0u);   // there are three
+    press('3', '"');
+    EXPECT_GT(prompt_Get().most, 0u);   // they give it a name
+    EXPECT_EQ(prompt_Get().text, "");
+    prompt_Close();
+
+    inp_ExecuteCommand(ACTION_ASK_TO_LEAVE);
+    press('N', 0x442);
+    EXPECT_FALSE(game_Session.quit_confirm);
 }
 
 TEST_F(InputTest, AVehiclesKeysMeanNothingToWhoWalks) {

@@ -25,6 +25,14 @@ void key_FlushEvents() { keys.count = 0; }
 bool key_IsEnter(uint32_t event) { return key_Code(event) == KEY_ENTER && (event & KEYEVENT_EXTENDED); }
 bool key_IsDown(int code) { return code > 0 && code < 256 && keys.down[code]; }
 void key_ClearScrollLock() {}
+
+int key_Digit(uint32_t event) {
+    int typed = key_Character(event) - '0', key = key_Code(event) - KEY_0;
+    if (typed >= 0 && typed <= 9) return typed;
+    bool isShortcut = event & (KEYEVENT_CTRL | KEYEVENT_ALT);   // Ctrl-2 takes the second seat
+    return key >= 0 && key <= 9 && !isShortcut ? key : -1;
+}
+
 void key_SetCallback(KeyCallback callback) { keys.callback = callback; }
 
 static void QueueEvent(uint32_t event) {

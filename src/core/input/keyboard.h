@@ -21,6 +21,8 @@ inline int key_Code(uint32_t event) { return static_cast<int>(event & 0xFF); }
 inline int key_Character(uint32_t event) { return static_cast<int>(event >> 8 & 0xFF); }
 bool key_IsEnter(uint32_t event);   // the keypad's Enter
 bool key_IsDown(int code);
+// The digit that was typed, or whose key it was: French keyboards type digits only with Shift. -1: none.
+int key_Digit(uint32_t event);
 void key_ClearScrollLock();   // does nothing here: the system keeps that light to itself
 
 // Menus take keys as they come, beside the ring. `data` has the repeat count in its low 16 bits, above them the
