@@ -23,6 +23,7 @@ bool key_IsEnter(uint32_t event);   // the keypad's Enter
 bool key_IsDown(int code);
 // The digit that was typed, or whose key it was: French keyboards type digits only with Shift. -1: none.
 int key_Digit(uint32_t event);
+inline void key_ForgetAccent() { input_ForgetAccent(); }
 void key_ClearScrollLock();   // does nothing here: the system keeps that light to itself
 
 // Menus take keys as they come, beside the ring. `data` has the repeat count in its low 16 bits, above them the

@@ -5,7 +5,12 @@
 static Prompt prompt;
 
 const Prompt& prompt_Get() { return prompt; }
-void prompt_Open(const Prompt& opened) { prompt = opened; }
+
+void prompt_Open(const Prompt& opened) {
+    key_ForgetAccent();   // of the key that has opened it: on many keyboards the console's is one
+    prompt = opened;
+}
+
 void prompt_Close() { prompt = {}; }
 
 bool prompt_OnKey(uint32_t event) {

@@ -119,6 +119,13 @@ static KeyInput Translate(const SDL_Keysym& key) {
     return out;
 }
 
+// Typed text that still waits would go, too: win_Pump leaves none.
+void input_ForgetAccent() {
+    if (!SDL_WasInit(SDL_INIT_VIDEO) || !SDL_IsTextInputActive()) return;
+    SDL_StopTextInput();   // SDL has no other way
+    SDL_StartTextInput();
+}
+
 // ---- Events ----
 
 static void OnMouse(MouseInput mouse) {

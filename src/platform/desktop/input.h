@@ -84,6 +84,8 @@ struct InputHandlers {
 };
 void input_SetHandlers(const InputHandlers& handlers);
 
+void input_ForgetAccent();   // that was typed and waits for its letter
+
 void input_CaptureMouse(bool on);     // hidden and held, for looking around
 void input_MoveMouse(int x, int y);   // in the picture
 
