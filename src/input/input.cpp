@@ -11,6 +11,7 @@
 #include "core/input/keyboard.h"
 #include "core/input/mouse.h"
 #include "game/game.h"
+#include "game/settings/profile.h"
 #include "input/commands.h"
 #include "input/console/prompt.h"
 #include "input/recording.h"
@@ -327,6 +328,7 @@ void inp_ReadMouse() {
 }
 
 void inp_Tick() {
+    profile_FollowKeyboard();
     joy_Poll();
     ReadKeys();
     // Nobody but the player themselves ends a playback early.

@@ -70,6 +70,16 @@ TEST(Actions, BindingsReadAndShow) {
     }
 }
 
+TEST(Actions, AMissionsTextsNameThePlayersKeys) {
+    inp_ResetActions();
+    inp_ParseBinding("ARROWUP W", &inp_GetAction(ACTION_FORWARD));
+    inp_ParseBinding("EXTRA", &inp_GetAction(ACTION_USE));   // the font would take it for a tag
+    EXPECT_EQ(inp_NameKeys("$walk_forward$ walks, $scope$ aims, $use_item$ opens"),
+              "Up Arrow walks, Right Mouse aims, \\< opens");
+    EXPECT_EQ(inp_NameKeys("It costs 5$, or $nothing$ or 6$"), "It costs 5$, or $nothing$ or 6$");
+    inp_ResetActions();
+}
+
 TEST(Actions, AKeyListReplacesTheKeysOfItsActions) {
     ASSERT_TRUE(file_Replace("keylist.def", "reload CTRL-L\r\nfly F\r\njump\r\n"));
     test_UseContent();   // with an archive open, the disk is not searched by itself

@@ -41,6 +41,26 @@ TEST_F(ProfileTest, TheFilesKeepEverything) {
     EXPECT_EQ(profile_Store.loadouts, saved.loadouts);
 }
 
+// Or who gets another keyboard would walk with the keys of the old one.
+TEST_F(ProfileTest, OnlyChosenKeysAreKept) {
+    PlayerProfile& profile = profile_Store.profiles[0];
+    auto reload = std::ranges::find(profile.bindings, ACTION_RELOAD, &ProfileBinding::id);
+    reload->key[0] = 'L';
+    std::vector<ProfileBinding> all = profile.bindings;
+    profile_Save();
+    Bytes data;
+    std::array<PlayerProfile, PROFILES> stored;
+    ASSERT_TRUE(file_ReadDiskAll("player.sav", &data) && profile_ReadPlayers(data, &stored));
+    EXPECT_EQ(stored[0].bindings, std::vector{*reload});
+    EXPECT_TRUE(stored[1].bindings.empty());
+
+    // Earlier versions kept them all.
+    for (PlayerProfile& one : stored) one.bindings = all;
+    ASSERT_TRUE(file_Replace("player.sav", profile_WritePlayers(stored)));
+    profile_Load();
+    EXPECT_EQ(profile_Store.profiles[4].bindings, all);
+}
+
 // Earlier versions gave new players none, and their page showed three.
 TEST_F(ProfileTest, OnlyWhoHasNeverChosenGetsTheDefaultsGrenades) {
     auto& blue = profile_Store.loadouts[0].side[0].texts;

@@ -33,6 +33,12 @@ int key_Digit(uint32_t event) {
     return key >= 0 && key <= 9 && !isShortcut ? key : -1;
 }
 
+uint8_t key_PrintedOn(int code) {
+    uint8_t character = text_UnicodeToAnsi(input_PrintedOn(static_cast<uint8_t>(code)));
+    bool isSmall = character >= 0xE0 && character != 0xF7 && character != 0xFF;
+    return isSmall ? character - 0x20 : character;
+}
+
 void key_SetCallback(KeyCallback callback) { keys.callback = callback; }
 
 static void QueueEvent(uint32_t event) {

@@ -23,6 +23,8 @@ bool key_IsEnter(uint32_t event);   // the keypad's Enter
 bool key_IsDown(int code);
 // The digit that was typed, or whose key it was: French keyboards type digits only with Shift. -1: none.
 int key_Digit(uint32_t event);
+inline int key_AtPlaceOf(int letter) { return input_CodeAtPlaceOf(static_cast<uint8_t>(letter)); }
+uint8_t key_PrintedOn(int code);   // 0: nothing that could be written
 inline void key_ForgetAccent() { input_ForgetAccent(); }
 void key_ClearScrollLock();   // does nothing here: the system keeps that light to itself
 

@@ -2,17 +2,26 @@
 #include "core/bytes/crc.h"
 #include "core/bytes/scramble.h"
 #include "core/files/files.h"
+#include "core/input/keyboard.h"
 #include "core/input/mouse.h"
 #include "core/log/log.h"
 #include "core/text/ascii.h"
 #include "core/text/names.h"
 #include "game/actions/action_list.h"
+#include <algorithm>
 #include <array>
 #include <charconv>
 
 static constexpr const char* KEY_LIST = "keylist.def";
 
-static struct { std::array<InputAction, INPUT_ACTIONS> current, defaults; } actions;
+// Who walks has the same fingers on every keyboard: these are keys in one place, whatever is printed on them.
+using WalkingKeys = std::array<uint16_t, 4>;
+static constexpr WalkingKeys US_WALKING_KEYS = {'W', 'A', 'S', 'D'};
+
+static struct {
+    std::array<InputAction, INPUT_ACTIONS> current, defaults;
+    WalkingKeys walking = US_WALKING_KEYS;   // of the keyboard for which the defaults were made
+} actions;
 
 InputAction& inp_GetAction(int command) {
     return actions.current[static_cast<size_t>(command >= 0 && command < INPUT_ACTIONS ? command : 0)];
@@ -97,7 +106,26 @@ static int OnKeyListLine(const AsciiLine* line, int number) {
     return 0;
 }
 
+static WalkingKeys FindWalkingKeys() {
+    WalkingKeys keys;
+    std::ranges::transform(US_WALKING_KEYS, keys.begin(), [](int key) { return key_AtPlaceOf(key); });
+    return keys;
+}
+
+bool inp_IsKeyboardNew() { return FindWalkingKeys() != actions.walking; }
+
+uint16_t inp_KeyHere(uint16_t key) {
+    const WalkingKeys &us = US_WALKING_KEYS, &here = actions.walking;
+    if (auto walks = std::ranges::find(us, key); walks != us.end())
+        return here[static_cast<size_t>(walks - us.begin())];
+    // What lay on a key that walks here goes where that one came from; and on, if that one walks, too.
+    for (auto taken = std::ranges::find(here, key); taken != here.end(); taken = std::ranges::find(here, key))
+        key = us[static_cast<size_t>(taken - here.begin())];
+    return key;
+}
+
 void inp_ResetActions() {
+    actions.walking = FindWalkingKeys();
     for (int i = 0; i < INPUT_ACTIONS; ++i) {
         actions.current[static_cast<size_t>(i)] = {};
         actions.current[static_cast<size_t>(i)].command = static_cast<uint16_t>(i);
@@ -111,6 +139,7 @@ void inp_ResetActions() {
         action.name = row.name;
         action.nameCrc = *row.name ? crc_Compute(row.name, action.name.size()) : row.nameCrc;
         inp_ParseBinding(row.keys, &action);
+        for (uint16_t& key : action.key) key = inp_KeyHere(key);
     }
     DiskFirst beside;
     if (file_ExistsAny(KEY_LIST)) ParseASCIIFile(KEY_LIST, OnKeyListLine, KEY_DEFINITIONS);

@@ -175,7 +175,11 @@ struct InputAction {
     uint32_t nameCrc = 0;
 };
 
-void inp_ResetActions();                   // the defaults, then those of the key list "keylist.def" where there is one
+// The defaults, then those of the key list "keylist.def" where there is one. Letters are what is printed on the keys;
+// but W, A, S and D change places with those that lie where a US keyboard has them.
+void inp_ResetActions();
+bool inp_IsKeyboardNew();                  // the defaults were made for another one
+uint16_t inp_KeyHere(uint16_t key);        // that takes the part of a US keyboard's key
 InputAction& inp_GetAction(int command);   // an unknown number gives action 0, which does nothing
 const InputAction& inp_GetDefaultAction(int command);
 int inp_FindAction(std::string_view name);   // in any case, or by the name's checksum; -1: none
@@ -190,3 +194,4 @@ bool inp_GetKeyName(int code, std::string* name, std::string* display);
 int inp_FindKey(std::string_view name);                     // 0: none
 std::string inp_FormatBinding(const InputAction& action);   // "Ctrl-R or Middle"; "" when it has none
 std::string inp_FormatBinding(int command);
+std::string inp_NameKeys(std::string_view text);   // for a text with tags: "$jump$" becomes that action's first key

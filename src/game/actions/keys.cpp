@@ -1,9 +1,12 @@
 // The names of keys and the texts of bindings.
+#include "core/input/keyboard.h"
 #include "core/input/mouse.h"
+#include "core/text/format.h"
 #include "core/text/names.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/text/gametext.h"
+#include <cstring>
 #include <iterator>
 
 struct KeyName {
@@ -56,6 +59,13 @@ static constexpr KeyName KEYS[] = {
     {KEY_PAD_ENTER, "PADENTER", "Pad Enter"},
 };
 
+// Signs lie in other places on each keyboard: a German one has "+" for "]".
+static std::string Display(const KeyName& key) {
+    bool isSign = std::strlen(key.display) == 1;
+    uint8_t printed = isSign ? key_PrintedOn(key.code) : 0;
+    return printed ? std::string(1, static_cast<char>(printed)) : key.display;
+}
+
 bool inp_GetKeyName(int code, std::string* name, std::string* display) {
     name->clear();
     if ((code >= KEY_0 && code <= KEY_0 + 9) || (code >= KEY_A && code < KEY_A + 26))
@@ -66,7 +76,7 @@ bool inp_GetKeyName(int code, std::string* name, std::string* display) {
         *name = *display = "F" + std::to_string(code - KEY_F1 + 1);
     else
         for (const KeyName& key : KEYS)
-            if (key.code == code) *name = key.name, *display = key.display;
+            if (key.code == code) *name = key.name, *display = Display(key);
     if (name->empty()) display->clear();
     return !name->empty();
 }
@@ -129,4 +139,23 @@ std::string inp_FormatBinding(int command) {
     InputAction action = inp_GetAction(command);
     if (!game_Options.joystick) action.joystick = 0;
     return inp_FormatBinding(action);
+}
+
+std::string inp_NameKeys(std::string_view text) {
+    std::string out;
+    while (!text.empty()) {
+        size_t end = text.front() == '$' ? text.find('$', 1) : text.npos;
+        int command = end == text.npos ? -1 : inp_FindAction(text.substr(1, end - 1));
+        if (command < 0) {   // a dollar is a dollar
+            out += text.front();
+            text.remove_prefix(1);
+            continue;
+        }
+        InputAction first = inp_GetAction(command);
+        first.key[1] = first.joystick = 0;
+        if (first.key[0]) first.mouse = 0;
+        out += text_Literal(inp_FormatBinding(first));
+        text.remove_prefix(end + 1);
+    }
+    return out;
 }

@@ -96,6 +96,29 @@ static std::vector<ProfileBinding> MergedBindings(const std::vector<ProfileBindi
 
 std::vector<ProfileBinding> profile_DefaultBindings() { return MergedBindings({}); }
 
+// Only these are stored: who has never touched a key has those of the keyboard that lies before them today.
+static std::vector<ProfileBinding> ChosenBindings(std::vector<ProfileBinding> bindings) {
+    std::erase_if(bindings, [](const auto& b) { return b == DefaultBinding(inp_GetDefaultAction(b.id)); });
+    return bindings;
+}
+
+// Earlier versions stored all keys, and gave everybody those of a US keyboard.
+static bool AreUntouched(const std::vector<ProfileBinding>& stored, const std::vector<ProfileBinding>& merged) {
+    std::vector<ProfileBinding> chosen = ChosenBindings(merged);
+    return stored.size() > chosen.size() && std::ranges::all_of(chosen, [](ProfileBinding b) {
+               for (uint16_t& key : b.key) key = inp_KeyHere(key);
+               return b == DefaultBinding(inp_GetDefaultAction(b.id));
+           });
+}
+
+void profile_FollowKeyboard() {
+    if (!inp_IsKeyboardNew()) return;
+    for (PlayerProfile& profile : profile_Store.profiles) profile.bindings = ChosenBindings(profile.bindings);
+    inp_ResetActions();
+    for (PlayerProfile& profile : profile_Store.profiles) profile.bindings = MergedBindings(profile.bindings);
+    profile_ApplyBindings();
+}
+
 void profile_ApplyBindings() {
     const PlayerProfile* profile = profile_Current();
     if (!profile) return;
@@ -170,13 +193,17 @@ void profile_Load() {
     LoadFile(PLAYER_FILE, profile_ReadPlayers, &profile_Store.profiles);
     LoadFile(LoadoutFile(), profile_ReadLoadouts, &profile_Store.loadouts);
     for (LoadoutRecord& loadout : profile_Store.loadouts) AddGrenades(&loadout);
-    for (PlayerProfile& profile : profile_Store.profiles) profile.bindings = MergedBindings(profile.bindings);
+    for (PlayerProfile& profile : profile_Store.profiles) {
+        std::vector<ProfileBinding> merged = MergedBindings(profile.bindings);
+        profile.bindings = AreUntouched(profile.bindings, merged) ? profile_DefaultBindings() : merged;
+    }
     profile_Select(cfg_Settings.player_index);
 }
 
 void profile_Save() {
-    if (!file_Replace(PLAYER_FILE, profile_WritePlayers(profile_Store.profiles)))
-        log_Problem("%s could not be written", PLAYER_FILE);
+    std::array<PlayerProfile, PROFILES> stored = profile_Store.profiles;
+    for (PlayerProfile& profile : stored) profile.bindings = ChosenBindings(profile.bindings);
+    if (!file_Replace(PLAYER_FILE, profile_WritePlayers(stored))) log_Problem("%s could not be written", PLAYER_FILE);
     if (!file_Replace(LoadoutFile(), profile_WriteLoadouts(profile_Store.loadouts)))
         log_Problem("%s could not be written", LoadoutFile().c_str());
 }

@@ -73,6 +73,7 @@ void profile_ApplyToGame();           // options and video options into the miss
 // Those that may also change while it runs:
 void profile_ApplyOptions();
 void profile_ApplyBindings();
+void profile_FollowKeyboard();   // after another layout was chosen: the keys that the player has never changed
 
 std::vector<ProfileBinding> profile_DefaultBindings();
 

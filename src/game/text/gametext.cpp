@@ -1,6 +1,7 @@
 #include "game/text/gametext.h"
 #include "core/files/files.h"
 #include "core/text/format.h"
+#include "game/actions/actions.h"
 #include "game/text/messages.h"
 
 static struct { TextResource *game, *errors, *macros, *keyHelp, *mission; } tables;
@@ -86,6 +87,6 @@ std::string main_ExpandPlaceholders(std::string_view text, std::string_view a, c
 int text_ShowTriggeredText(int number) {
     const char* text = text_GetMissionString("Triggered Text", text_Format("ID%03i", number));
     if (!*text) return 0;
-    hud_AddChatMessage(text, -1, LOG_TICKS);
+    hud_AddChatMessage(inp_NameKeys(text), -1, LOG_TICKS);
     return 1;
 }

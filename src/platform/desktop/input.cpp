@@ -119,6 +119,24 @@ static KeyInput Translate(const SDL_Keysym& key) {
     return out;
 }
 
+uint8_t input_CodeAtPlaceOf(uint8_t letter) {
+    auto place = static_cast<SDL_Scancode>(SDL_SCANCODE_A + (letter - 'A'));
+    uint8_t code = 0;
+    if (SDL_WasInit(SDL_INIT_VIDEO)) code = Translate({place, SDL_GetKeyFromScancode(place), 0, 0}).code;
+    return code ? code : letter;
+}
+
+uint32_t input_PrintedOn(uint8_t code) {
+    if (!SDL_WasInit(SDL_INIT_VIDEO)) return 0;
+    for (int i = SDL_SCANCODE_A; i <= SDL_SCANCODE_NONUSBACKSLASH; ++i) {
+        auto place = static_cast<SDL_Scancode>(i);
+        SDL_Keycode printed = SDL_GetKeyFromScancode(place);
+        bool isCharacter = printed > SDLK_SPACE && !(printed & SDLK_SCANCODE_MASK);
+        if (isCharacter && Translate({place, printed, 0, 0}).code == code) return static_cast<uint32_t>(printed);
+    }
+    return 0;
+}
+
 // Typed text that still waits would go, too: win_Pump leaves none.
 void input_ForgetAccent() {
     if (!SDL_WasInit(SDL_INIT_VIDEO) || !SDL_IsTextInputActive()) return;

@@ -2,8 +2,10 @@
 // them, on a display of its own.
 #include "combat/wounds/death.h"
 #include "core/text/format.h"
+#include "game/actions/actions.h"
 #include "game/role.h"
 #include "game/settings/settings.h"
+#include "input/console/prompt.h"
 #include "menu/screens/death/death.h"
 #include "menu/widgets/lists/combo.h"
 #include "menu/widgets/table/table.h"
@@ -14,6 +16,7 @@
 #include "vexa/np/protocol.h"
 #include "world/objects/dcb/persondcb.h"
 #include <chrono>
+#include <cstring>
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -108,6 +111,55 @@ TEST(DISABLED_RealWindow, AKeyIsBoundAndANewResolutionKept) {
     Click(mnu_Menu->GetScale().ToScreen(program.Middle("QUERY_YES")));
     AWAIT(program.Screen() == "STARTUP");
     EXPECT_EQ(cfg_Settings.video_width, 1024);
+}
+
+// Keys by their places, as fingers find them.
+enum Place { PLACE_1 = 10, PLACE_2 = 11, PLACE_E = 26, PLACE_W = 25, PLACE_GRAVE = 49, PLACE_V = 55, PLACE_F5 = 71 };
+static void Press(Place place) { Send(text_Format("key %d", int{place})); }
+static void Lay(const char* keyboard) { ASSERT_EQ(std::system(text_Format("setxkbmap %s", keyboard).c_str()), 0); }
+
+TEST(DISABLED_RealWindow, EveryKeyboardWalksAndTypes) {
+    static constexpr struct {
+        const char *keyboard, *keys;   // to walk, lie down, and set the scope
+        const char* typed;             // by the key right of W
+    } CASES[] = {{"fr", "Z W $", "e"},
+                 {"be", "Z W $", "e"},
+                 {"de", "W Z +", "e"},
+                 {"'de(nodeadkeys)'", "W Z +", "e"},
+                 {"'us(dvorak)'", ", Z =", "."},
+                 {"'us(colemak)'", "W Z ]", "f"},
+                 {"ru", "W Z ]", ""},
+                 {"us", "W Z ]", "e"}};
+    MenuProgram program(800, 600);
+    TakeFocus(program);
+    program.ChooseMission();
+    program.ComeIn();
+    for (const auto& c : CASES) {
+        SCOPED_TRACE(c.keyboard);
+        Lay(c.keyboard);
+        AWAIT(inp_NameKeys("$walk_forward$ $prone$ $scope_zero_up$") == c.keys);
+        Send(text_Format("keydown %d", int{PLACE_W}));
+        AWAIT(player_Local->control & CONTROL_MOVE);
+        EXPECT_EQ(player_Local->control & CONTROL_DIRECTION, 0u);
+        Send(text_Format("keyup %d", int{PLACE_W}));
+        AWAIT(!(player_Local->control & CONTROL_MOVE));
+
+        Press(PLACE_GRAVE);   // on a German keyboard an accent, which would wait for the next letter
+        AWAIT(prompt_IsOpen());
+        Press(PLACE_E);
+        Press(PLACE_2);
+        AWAIT(prompt_Get().text.size() >= strlen(c.typed));
+        EXPECT_EQ(prompt_Get().text.substr(0, strlen(c.typed)), c.typed);
+        Press(PLACE_GRAVE);
+        AWAIT(!prompt_IsOpen());
+
+        Press(PLACE_F5);
+        AWAIT(prompt_Get().kind == PROMPT_SAVE && prompt_Get().most == 0);
+        Press(PLACE_1);
+        AWAIT(prompt_Get().most > 0);
+        Send("key Escape");
+        AWAIT(!prompt_IsOpen());
+    }
 }
 
 TEST(DISABLED_RealWindow, TheDeathScreensMapAndList) {

@@ -47,6 +47,7 @@ static bool IsListed(const ProfileBinding& binding) {
 }
 
 void ctrl_FillTable() {
+    profile_FollowKeyboard();
     const PlayerProfile* profile = profile_Current();
     controls.list = ctrl_BuildWorkingCopy(profile ? profile->bindings : std::vector<ProfileBinding>());
     _TableWnd* table = Table();
