@@ -1,9 +1,11 @@
 // Clicks and keys that come the whole way, from the display through the window. Off unless tests/play/menus.sh runs
 // them, on a display of its own.
 #include "combat/wounds/death.h"
+#include "core/files/files.h"
 #include "core/text/format.h"
 #include "game/actions/actions.h"
 #include "game/role.h"
+#include "game/settings/profile.h"
 #include "game/settings/settings.h"
 #include "input/console/prompt.h"
 #include "menu/screens/death/death.h"
@@ -160,6 +162,38 @@ TEST(DISABLED_RealWindow, EveryKeyboardWalksAndTypes) {
         Send("key Escape");
         AWAIT(!prompt_IsOpen());
     }
+}
+
+// Earlier versions stored all keys, a US keyboard's before a French one, too.
+TEST(DISABLED_RealWindow, KeysThatNobodyHasChosenFollowTheKeyboard) {
+    MenuProgram program(800, 600);
+    TakeFocus(program);
+    Lay("us");
+    program.Tick(2);
+    profile_FollowKeyboard();
+    auto keyOf = [](int profile, int action) {
+        auto& bindings = profile_Store.profiles[static_cast<size_t>(profile)].bindings;
+        return &std::ranges::find(bindings, action, &ProfileBinding::id)->key[0];
+    };
+    *keyOf(1, ACTION_FORWARD) = 'Z';
+    *keyOf(1, ACTION_PRONE) = 'N';
+    ASSERT_TRUE(file_Replace("player.sav", profile_WritePlayers(profile_Store.profiles)));
+    Lay("fr");
+    AWAIT(inp_IsKeyboardNew());
+    profile_FollowKeyboard();
+    for (const char* keyboard : {"fr", "us", "fr"}) {
+        SCOPED_TRACE(keyboard);
+        Lay(keyboard);
+        program.Tick(5);
+        profile_FollowKeyboard();
+        profile_Load();
+        bool french = std::string_view(keyboard) == "fr";
+        for (int profile : {0, 1}) EXPECT_EQ(*keyOf(profile, ACTION_FORWARD), french ? 'Z' : 'W');
+        EXPECT_EQ(*keyOf(0, ACTION_PRONE), french ? 'W' : 'Z');
+        EXPECT_EQ(*keyOf(1, ACTION_PRONE), 'N');
+        profile_Save();
+    }
+    Lay("us");
 }
 
 TEST(DISABLED_RealWindow, TheDeathScreensMapAndList) {
