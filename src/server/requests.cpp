@@ -4,10 +4,12 @@
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/role.h"
+#include "game/ticks.h"
 #include "net/codecs/replication.h"
 #include "net/session/peers.h"
 #include "net/session/send.h"
 #include "server/fire/clock.h"
+#include "server/life/notices.h"
 #include "server/life/respawn.h"
 #include "server/senders.h"
 #include "server/slots/enter.h"
@@ -18,6 +20,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/seats/seats.h"
+#include <algorithm>
 #include <utility>
 
 ServerPlayerSlot* server_AcceptSender(const VexaNPConnection* from, uint32_t rules) {
@@ -118,7 +121,11 @@ static FixedVec InHandsOf(const PersonDcb* player, FixedVec place) {
     return hands + FixedVec{way.x / 2, way.y / 2, player->eye_offset.z * 3 / 4};
 }
 
+static bool IsDroppedWeapon(const VehicleDcb& object) { return object.powerup.def && object.moved_tick; }
+
 static DCB* Drop(const DropRequest& request, int item) {
+    static constexpr int DROPPED_MOST = 300;   // of all players
+    server_MakeRoom(DROPPED_MOST, IsDroppedWeapon);
     DCB* object = dcb_SpawnFromTemplate({.item_index = item});
     if (!object) return nullptr;
     object->pose = {request.position, request.heading << 24};
@@ -130,6 +137,7 @@ static DCB* Drop(const DropRequest& request, int item) {
     dcb_EnableItemType(item);
     itm_BindObject(object);
     mission_SetupObject(object);
+    object->moved_tick = std::max(game_WorldTicks, 1);
     object->think =
         std::clamp(request.lifetime, 1, game_Role.network_game ? request.LIFE_IN_NETWORK : request.LIFE_ALONE);
     return object;

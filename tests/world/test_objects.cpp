@@ -11,6 +11,7 @@
 #include "world/objects/mission/fader.h"
 #include "world/objects/seats/places.h"
 #include "world/objects/seats/seats.h"
+#include <set>
 
 using Objects = WorldTest;
 
@@ -45,7 +46,25 @@ TEST_F(Objects, KilledRecordsComeBackOnlyWhenAsked) {
     fresh->item_index = 1;
     EXPECT_EQ(dcb_AllocObject(POOL_MOVING, 1), first);
     for (int i = dcb_GetCount(POOL_MOVING); i < MOVING_MOST; ++i) dcb_AllocObject(POOL_MOVING, 0)->item_index = 1;
+    EXPECT_EQ(dcb_AllocObject(POOL_MOVING, 0), first) << "all others are in use";
+    first->item_index = 1;
     EXPECT_EQ(dcb_AllocObject(POOL_MOVING, 0), nullptr);
+}
+
+// After an hour of a match all have been in use. One that was removed a moment ago waits for its turn: others may still
+// speak of what it was.
+TEST_F(Objects, RemovedRecordsComeBackInTurnWhenNoneIsFresh) {
+    std::set<int> taken;
+    for (int i = 0; i < 2 * MOVING_MOST; ++i) {
+        DCB* crate = dcb_AllocObject(POOL_MOVING, 0);
+        ASSERT_NE(crate, nullptr) << i;
+        itm_BindObject(crate, itm_FindById(5401));
+        taken.insert(dcb_GetIndex(POOL_MOVING, crate));
+        dcb_KillObject(crate);
+        if (i % MOVING_MOST != MOVING_MOST - 1) continue;
+        EXPECT_EQ(taken.size(), size_t{MOVING_MOST}) << "each once, round " << i / MOVING_MOST;
+        taken.clear();
+    }
 }
 
 TEST_F(Objects, TemplatesGoToThePoolOfTheirItem) {

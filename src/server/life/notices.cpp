@@ -77,6 +77,17 @@ void server_RemoveObjectsByKey(const DCB* carrier, int pool, int itemId, int lim
     if (count > limit) server_SendObjectDelete(oldest);
 }
 
+void server_MakeRoom(int most, const std::function<bool(const VehicleDcb&)>& isOfKind) {
+    int count = 0;
+    VehicleDcb* oldest = nullptr;
+    for (VehicleDcb& object : dcb_Moving()) {
+        if (!object.item || !isOfKind(object)) continue;
+        ++count;
+        if (!oldest || object.moved_tick < oldest->moved_tick) oldest = &object;
+    }
+    if (count >= most) server_SendObjectDelete(oldest);
+}
+
 // --- Flags
 
 static void AnnounceFlag(const CannedMessage& notice, const DCB* flag) {

@@ -11,6 +11,7 @@
 #include "game/role.h"
 #include "game/ticks.h"
 #include "hud/markers.h"
+#include "server/life/notices.h"
 #include "server/senders.h"
 #include "vehicles/ai/messages.h"
 #include "vehicles/ai/record.h"
@@ -125,24 +126,19 @@ void obj_GrenadeMotion(DCB* object) {
 
 // --- Charges
 
-// At an armory they may take new ones for ever. All of them go off at once, and everybody is told of each: above a
-// few hundred that would end the connections. So the oldest gives way.
+// At an armory they may take new ones for ever. All of a player's go off at once, and everybody is told of each: above
+// a few hundred that would end the connections.
 static void MakeRoomFor(const Round& round) {
-    static constexpr int CHARGES_MOST = 20;   // of one kind and owner
-    int count = 0;
-    VehicleDcb* oldest = nullptr;
-    for (VehicleDcb& object : dcb_Moving()) {
-        if (!object.item_index || object.carrier != round.carrier || object.ammo != round.ammo) continue;
-        ++count;
-        if (!oldest || object.moved_tick < oldest->moved_tick) oldest = &object;
-    }
-    if (count >= CHARGES_MOST) server_SendObjectDelete(oldest);
+    static constexpr int OF_ONE_OWNER = 20, OF_ALL = 400;   // of one kind; of every kind
+    server_MakeRoom(OF_ONE_OWNER, [&round](const VehicleDcb& object) {
+        return object.carrier == round.carrier && object.ammo == round.ammo;
+    });
+    server_MakeRoom(OF_ALL, wpn_IsPlacedCharge);
 }
 
 static void Place(Round* round, DCB* on) {
     MakeRoomFor(*round);
     DCB* charge = dcb_AllocObject(POOL_MOVING, 0);
-    if (!charge) charge = dcb_AllocObject(POOL_MOVING, /*key=*/1);
     if (!charge) return rounds_Free(round);
     round->parent = on && obj_IsVehicle(on) ? on : nullptr;
     wpn_PlaceThrownObject(charge, round);

@@ -45,13 +45,15 @@ void wpn_PlaceThrownObject(DCB* destination, Round* round) {
 // Ammunition 0 is that of everything else in the pool, so a name that is missing matches nothing.
 static bool IsCharge(const DCB& object, int ammo) { return object.item_index && ammo && object.ammo == ammo; }
 
-void wpn_DeleteOwnerExplosives(const DCB* owner) {
+bool wpn_IsPlacedCharge(const VehicleDcb& object) {
     const NamedAmmo& named = wpn_NamedAmmo;
-    for (VehicleDcb& object : dcb_Moving()) {
-        if (!owner || object.carrier != owner || wpn_CarriesGun(&object)) continue;
-        if (IsCharge(object, named.satchel) || IsCharge(object, named.claymore) || IsCharge(object, named.AV_Mine))
-            server_SendObjectDelete(&object);
-    }
+    return !wpn_CarriesGun(&object) &&
+           (IsCharge(object, named.satchel) || IsCharge(object, named.claymore) || IsCharge(object, named.AV_Mine));
+}
+
+void wpn_DeleteOwnerExplosives(const DCB* owner) {
+    for (VehicleDcb& object : dcb_Moving())
+        if (owner && object.carrier == owner && wpn_IsPlacedCharge(object)) server_SendObjectDelete(&object);
 }
 
 void wpn_DetonateOwnerSatchels(const DCB* owner) {

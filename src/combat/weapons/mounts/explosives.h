@@ -6,6 +6,7 @@
 struct MissionArea;
 struct OrdnancePlacedMessage;
 struct Round;
+struct VehicleDcb;
 
 // Indexes of the ammunition that the program itself asks for; 0 where "ammo.def" lacks one.
 struct NamedAmmo {
@@ -23,6 +24,7 @@ void wpn_PlaceThrownObject(DCB* destination, Round* round);
 void server_SendOrdnancePlaced(const DCB* charge);                    // on the host, after that
 void client_OnOrdnancePlaced(const OrdnancePlacedMessage& message);   // checks all that it names
 
+bool wpn_IsPlacedCharge(const VehicleDcb& object);
 void wpn_DeleteOwnerExplosives(const DCB* owner);   // on all machines: they are removed, or come back
 void wpn_DetonateOwnerSatchels(const DCB* owner);
 bool wpn_SatchelInArea(const MissionArea& area);

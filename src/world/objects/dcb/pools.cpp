@@ -115,7 +115,12 @@ DCB* dcb_AllocObject(int pool, int key) {
         DCB* object = p.At(i);
         if (object->item_index == 0 && (key != 0 || object->reuse_key == 0)) return object;
     }
-    return p.count < p.capacity ? p.At(p.count++) : nullptr;
+    if (p.count < p.capacity) return p.At(p.count++);
+    for (int i = 0; i < p.capacity; ++i) {
+        p.turn = (p.turn + 1) % p.capacity;
+        if (p.At(p.turn)->item_index == 0) return p.At(p.turn);
+    }
+    return nullptr;
 }
 
 void dcb_Clear(DCB* object) {
@@ -133,6 +138,6 @@ void dcb_Clear(DCB* object) {
 void dcb_ResetPools() {
     for (int pool = 0; pool < POOLS; ++pool) {
         for (int i = 0; i < dcb_Pools[pool].capacity; ++i) dcb_Clear(dcb_GetObject(pool, i));
-        dcb_Pools[pool].count = 0;
+        dcb_Pools[pool].count = dcb_Pools[pool].turn = 0;
     }
 }

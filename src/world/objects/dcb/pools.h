@@ -23,6 +23,7 @@ struct DcbPool {
     int record_size = 0;
     int count = 0;   // records in use lie below this one
     int capacity = 0;
+    int turn = 0;   // the last one that was given again after all had been in use
     DCB* At(int index) const { return reinterpret_cast<DCB*>(base + index * record_size); }
 };
 extern DcbPool dcb_Pools[POOLS];
@@ -64,7 +65,8 @@ inline DCB* dcb_RoomBuilding(RoomRef room) { return dcb_GetObjectChecked(POOL_ST
 inline int dcb_RoomNumber(RoomRef room) { return static_cast<int>(room >> 12 & 31); }
 
 // A free record; with key 0 only one that no object was removed from, so that late messages about the old one do
-// not reach the new one. Then the next fresh one; null when the pool is full. The caller sets item_index.
+// not reach the new one. Then the next fresh one, and when all have been in use, as after an hour of a match, the
+// others in turn; null when the pool is full. The caller sets item_index.
 DCB* dcb_AllocObject(int pool, int key);
 
 // The first with an item definition. Quick, as is the next function: see lookup.cpp.
