@@ -67,6 +67,22 @@ TEST_F(Objects, RemovedRecordsComeBackInTurnWhenNoneIsFresh) {
     }
 }
 
+// Also who stands on its gun.
+TEST_F(Objects, NobodyComesAlongWithAVehicleThatIsPutElsewhere) {
+    DCB *truck = Make(1201), *gun = Make(5521), *other = Make(1201);
+    gun->parent = truck;
+    gun->attachment = 1;
+    DCB *onTruck = Make(5007), *onGun = Make(5007), *gunner = Make(5007), *beside = Make(5007);
+    onTruck->parent = truck;
+    onGun->parent = gunner->parent = gunner->mounted_on = gun;
+    beside->parent = other;
+    dcb_DetachRiders(truck);
+    EXPECT_EQ(onTruck->parent, nullptr);
+    EXPECT_EQ(onGun->parent, nullptr);
+    EXPECT_EQ(gunner->parent, gun) << "the seat holds them";
+    EXPECT_EQ(beside->parent, other);
+}
+
 TEST_F(Objects, TemplatesGoToThePoolOfTheirItem) {
     DCB form;
     form.item_index = itm_FindById(5401);

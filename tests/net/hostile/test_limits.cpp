@@ -4,6 +4,7 @@
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/mounts/explosives.h"
 #include "game/actions/actions.h"
+#include "game/gametypes.h"
 #include "input/input.h"
 #include "net/client/requests.h"
 #include "net/codecs/replication.h"
@@ -15,10 +16,13 @@
 #include "net/session/session.h"
 #include "net/together.h"
 #include "server/fire/shots.h"
+#include "server/senders.h"
 #include "server/slots/slots.h"
 #include "world/objects/classes/classes.h"
+#include "world/objects/dcb/life.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/soldier/person.h"
+#include "world/terrain/ground.h"
 
 // Set off together, they would have everybody told of a thousand explosions at once.
 TEST_F(Together, NobodyLaysChargesWithoutAWeapon) {
@@ -266,6 +270,41 @@ TEST_F(Together, WhoSaysThatTheyChangeBetweenThingsGetsNoFarther) {
     }
     EXPECT_GT(Metres(at - start), 100) << "there is a way";
     EXPECT_LT(farthest, 60);
+}
+
+// Touched, their own flag goes home. Who said that they stood on it was home, too, and had won the other side's.
+TEST_F(Together, AFlagThatGoesHomeTakesNobodyAlong) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "arena_ctf.bms"));
+    const DcbHandle flag = host->Ask(
+        [](DcbHandle who) {
+            DCB *player = dcb_FromHandle(who), *own = nullptr;
+            for (VehicleDcb& object : dcb_Moving()) {
+                if (!object.item || !gametype_IsFlagItem(object.item->id)) continue;
+                bool isTheirs = object.item->id == (player->team == 1 ? ITEM_ID_FLAG_TEAM_1 : ITEM_ID_FLAG_TEAM_2);
+                isTheirs ? void(own = &object) : dcb_AttachCarried(player, &object);
+            }
+            FixedVec away = own->pose.position + FixedVec{50 * FIXED_ONE, 0, 0};
+            away.z = polytrn_GetGroundHeight(away.x, away.y);
+            PutAt(who, away);
+            own->pose.position = own->previous.position = away + FixedVec{0, 3 * FIXED_ONE, 0};
+            server_SendSpecialItemState(own);
+            return dcb_HandleOf(own);
+        },
+        guests);
+    party.Tick(62);
+    const FixedVec start = PlaceOf(*host, guests), home = PlaceOf(*host, flag);
+    double farthest = 0;
+    for (int tick = 0; tick < 2 * TICKS_PER_SECOND; ++tick) {
+        guest->Ask(CLAIM, start, flag, FixedVec{});
+        if (tick == TICKS_PER_SECOND)   // they reach it
+            host->Ask([](DcbHandle at, FixedVec feet) { dcb_FromHandle(at)->pose.position = feet; }, flag, start);
+        party.Tick();
+        farthest = std::max(farthest, Metres(PlaceOf(*host, guests) - start));
+    }
+    EXPECT_GT(Metres(PlaceOf(*host, flag) - home), 30) << "it went home";
+    EXPECT_LT(farthest, 6);
+    EXPECT_TRUE(host->Ask([](DcbHandle who) { return dcb_FromHandle(who)->carried != nullptr; }, guests))
+        << "they have yet to bring it in";
 }
 
 // However they came there: nobody is held for longer than they would have run.

@@ -288,8 +288,14 @@ void dcb_KillObject(DCB* object) {
 }
 
 void dcb_DetachRiders(DCB* object) {
+    auto standsOnIt = [object](const PersonDcb& person) {
+        const DCB* below = person.parent;
+        if (below == object) return true;
+        while (below && below != object && dcb_IsAttachment(below)) below = below->parent;   // a turret, its gun
+        return below == object && !person.mounted_on;
+    };
     for (PersonDcb& person : dcb_People())
-        if (person.parent == object) person.parent = nullptr;
+        if (person.parent && standsOnIt(person)) person.parent = nullptr;
 }
 
 static void RepaintShadow(const DCB* object) {
@@ -372,6 +378,7 @@ static DCB* FindBelow(DCB* object, FixedVec foot) {
 void dcb_ResetToSpawnPosition(DCB* object) {
     const VehicleDcb* thing = dcb_AsVehicle(object);
     if (!thing) return;
+    dcb_DetachRiders(object);
     object->pose = thing->spawn_pose;
     if (thing->spawn_parent) dcb_LocalToWorld(&object->pose, thing->spawn_pose, thing->spawn_parent->pose);
     object->previous = object->pose;

@@ -25,7 +25,7 @@ void dcb_TakeFace(DCB* person);    // the one of their looks; again whenever the
 
 // Removes an object: out of its group, its seats and hands emptied, its effects and AI records released.
 void dcb_KillObject(DCB* object);
-void dcb_DetachRiders(DCB* object);          // people whose parent it is stand on their own again
+void dcb_DetachRiders(DCB* object);          // people who stand on it, or on its guns, do so no longer
 void dcb_ForgetRenderEffects(DCB* object);   // scars and shadows
 void dcb_SetHidden(DCB* object, bool hidden);
 
