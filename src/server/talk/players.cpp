@@ -18,8 +18,8 @@
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/persondcb.h"
 #include <algorithm>
-#include <functional>
-#include <set>
+#include <utility>
+#include <vector>
 
 static constexpr int QUALITY_MOST = 4;
 
@@ -106,43 +106,74 @@ void server_ForgetVotes(int against) {
         if (slot.vote == against) slot.vote = NO_SLOT;
 }
 
-// Also who is out of the game for good: else two of the last three could throw out the third.
-static bool HasVote(const ServerPlayerSlot& slot) { return server_IsPlayerSlot(slot) && slot.HasPlayed(); }
+// Who has come into the game, also who is out of it for good: else two of the last three could throw out the third.
+static bool HasVote(const ServerPlayerSlot& slot) {
+    return server_IsPlayerSlot(slot) && slot.HasPlayed() && (slot.isHostSlot || slot.enterTick);
+}
+
+namespace {
+
+struct Voter {
+    uint32_t address;
+    uint8_t vote;
+};
 
 // One player may run several programs to have more votes: so all at one address have one together. Only where the
 // guests share a single address, as in one house, each has their own.
-static int CountVoters(const std::function<bool(const ServerPlayerSlot&)>& counts = HasVote) {
-    std::set<uint32_t> addresses, voters;
-    for (const ServerPlayerSlot& slot : server_Slots())
-        if (HasVote(slot) && !slot.isHostSlot) addresses.insert(server_AddressOf(slot));
-    for (const ServerPlayerSlot& slot : server_Slots())
-        if (HasVote(slot) && counts(slot))
-            voters.insert(addresses.size() > 1 ? server_AddressOf(slot) : static_cast<uint32_t>(slot.number));
-    return static_cast<int>(voters.size());
-}
+struct Voters {
+    std::vector<Voter> list;   // by address; 0 is the host's player
+    int addresses = 0;
+    bool share_address = true;
+
+    Voters() {
+        for (const ServerPlayerSlot& slot : server_Slots())
+            if (HasVote(slot)) list.push_back({server_AddressOf(slot), slot.vote});
+        std::ranges::sort(list, {}, &Voter::address);
+        for (size_t i = 0; i < list.size(); ++i) addresses += i == 0 || list[i].address != list[i - 1].address;
+        share_address = addresses - (!list.empty() && !list.front().address) <= 1;
+    }
+    int Players() const { return static_cast<int>(list.size()); }
+    int Count() const { return share_address ? Players() : addresses; }
+};
 
 struct Tally {
     int votes, needed;
+    int Lacking() const { return needed - votes; }
 };
 
+}   // namespace
+
+static Tally TallyOf(int votes, int of) {
+    return {votes, std::max(static_cast<int>(game_Match.votepercent * static_cast<float>(of) + 0.5f), 1)};
+}
+
 // Of the addresses and of the players, whichever lacks more: neither can one player with several programs send anybody
-// away, nor a few strangers a house of friends.
-static Tally CountVotes(const ServerPlayerSlot& against) {
-    auto isFor = [&](const ServerPlayerSlot& slot) { return HasVote(slot) && slot.vote == against.number; };
-    auto tallyOf = [](int votes, auto of) {
-        return Tally{votes, std::max(static_cast<int>(game_Match.votepercent * static_cast<float>(of) + 0.5f), 1)};
-    };
-    Tally voters = tallyOf(CountVoters(isFor), CountVoters());
-    Tally players = tallyOf(static_cast<int>(std::ranges::count_if(server_Slots(), isFor)),
-                            std::ranges::count_if(server_Slots(), HasVote));
-    return players.needed - players.votes > voters.needed - voters.votes ? players : voters;
+// away, nor a few strangers a house of friends. But programs that only stand there protect nobody: of those at the
+// address of the accused a few weigh.
+static Tally CountVotes(const ServerPlayerSlot& accused, const Voters& voters) {
+    static constexpr int FRIENDS_MOST = 4;   // the accused among them
+    int players = 0, addresses = 0, friends = 0;
+    int64_t last = -1;   // address that has voted so
+    for (const Voter& voter : voters.list) {
+        if (voter.vote != accused.number) {
+            friends += voter.address == server_AddressOf(accused);
+            continue;
+        }
+        ++players;
+        addresses += std::exchange(last, voter.address) != voter.address;
+    }
+    if (voters.share_address) return TallyOf(players, voters.Players());
+    Tally ofPlayers = TallyOf(players, voters.Players() - std::max(friends - FRIENDS_MOST, 0));
+    Tally ofAddresses = TallyOf(addresses, voters.addresses);
+    return ofPlayers.Lacking() > ofAddresses.Lacking() ? ofPlayers : ofAddresses;
 }
 
 void server_EvaluateVotes() {
-    if (CountVoters() < game_Match.votenumplayersreq) return;
+    const Voters voters;   // listed once: a changed program may vote hundreds of times a second
+    if (voters.Count() < game_Match.votenumplayersreq) return;
     for (ServerPlayerSlot& accused : server_Slots()) {
         if (!accused.inUse || accused.isHostSlot || accused.noPunt) continue;
-        if (Tally tally = CountVotes(accused); tally.votes < tally.needed) continue;
+        if (CountVotes(accused, voters).Lacking() > 0) continue;
         server_ForgetVotes(accused.number);
         server_PuntSlot(&accused, PUNT_VOTED_OFF, "", "VOTEDOFF");
         server_BroadcastText(txt_Fill(text_GetGameString("Server", "VOTED_OUT"), {text_Literal(accused.name)}));
@@ -153,14 +184,12 @@ void server_EvaluateVotes() {
 static void AnnounceVote(ServerPlayerSlot* slot, const ServerPlayerSlot& against) {
     static constexpr uint32_t PERIOD = 10000;   // milliseconds
     uint32_t now = std::max(time_TickMs(), 1u);
-    int voters = CountVoters(), needed = game_Match.votenumplayersreq;
-    if (voters < needed) {
-        bool wouldSuffice = std::ranges::count_if(server_Slots(), HasVote) >= needed;
-        return Refuse(slot, wouldSuffice ? "VOTE_ADDRESSES" : "VOTE_TOO_FEW", needed);
-    }
+    const Voters voters;
+    if (int needed = game_Match.votenumplayersreq; voters.Count() < needed)
+        return Refuse(slot, voters.Players() >= needed ? "VOTE_ADDRESSES" : "VOTE_TOO_FEW", needed);
     if (slot->voteTime && now - slot->voteTime < PERIOD) return;
     slot->voteTime = now;
-    Tally tally = CountVotes(against);
+    Tally tally = CountVotes(against, voters);
     server_BroadcastText(txt_Fill(text_GetGameString("Server", "VOTE"),
                                   {text_Literal(slot->name), text_Literal(against.name), tally.votes, tally.needed}));
 }
