@@ -1,6 +1,8 @@
 // How hard the missions are for somebody who plays for the first time. Run it by hand after a change of the fights:
 // MISSION=tarn2.bms TRIES=60 build/play/tests/test_play --gtest_also_run_disabled_tests --gtest_filter='*Newcomer*'
 // FIRST=20 goes on where 20 tries have ended, so that several programs can share them.
+// DELAY=5 begins each of them five ticks later. One tick's difference decides up to a fifth of a mission's figures, so
+// compare two versions by several delays.
 #include "core/log/log.h"
 #include "support/missions/campaign.h"
 #include "support/missions/newcomer.h"
@@ -25,6 +27,7 @@ std::string Variable(const char* name, const char* otherwise) {
 TEST(DISABLED_Newcomer, WinsSomeOfTheTries) {
     const std::string mission = Variable("MISSION", "tarn1.bms");
     int count = stoi(Variable("TRIES", "20")), first = stoi(Variable("FIRST", "0")), won = 0;
+    int delay = stoi(Variable("DELAY", "0"));
     auto orders = ORDERS.find(mission);
     PlayedGame game(mission, 0, 0);
     ASSERT_TRUE(game.ok);
@@ -32,6 +35,7 @@ TEST(DISABLED_Newcomer, WinsSomeOfTheTries) {
     NewcomerTry all;
     for (int i = first; i < first + count; ++i) {
         if (i > first) game.Restart();
+        game.Play(delay);
         Newcomer newcomer(&game, static_cast<unsigned>(i),
                           orders == ORDERS.end() ? std::vector<WalkStep>{} : orders->second);
         if (mission == "tarn5.bms") newcomer.without_vehicle = IRON_BATTERY_ON_FOOT;
