@@ -6,6 +6,7 @@
 #include "world/env/environment.h"
 #include "world/models/animstates.h"
 #include "world/models/gpm.h"
+#include "world/models/pose/person.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/fader.h"
@@ -111,6 +112,42 @@ TEST_F(Walking, StancesLowerTheEyesAndSlowTheSteps) {
     EXPECT_GT(way[0], way[1]);
     EXPECT_GT(way[1], way[2]);
     EXPECT_GT(way[2], 0.2f);
+}
+
+// A body that stays as long as it is tall tips over like a board.
+TEST_F(Walking, NobodyLiesDownOrGetsUpWithoutBendingTheKnees) {
+    auto length = [this] {
+        const PersonDcb& man = *game.player;
+        Mat4 posed[MODEL_SUB_OBJECTS];
+        person_PoseCollision(man, man.model->collision, posed);
+        auto at = [&](int part) { return person_GetPartCentre(man, posed, part); };
+        constexpr int FEET[] = {17, 18};
+        return Metres(std::max(math_Length(at(PART_HEAD) - at(FEET[0])), math_Length(at(PART_HEAD) - at(FEET[1]))));
+    };
+    auto shortest = [&](int stance, std::initializer_list<int> keys) {
+        game.Press(stance);
+        float least = length();
+        for (int i = 0; i < 40; ++i) {
+            game.Play(1, keys);
+            least = std::min(least, length());
+        }
+        return least;
+    };
+    float tall = length();
+    EXPECT_LT(shortest(ACTION_PRONE, {}), tall * 0.8f);
+    EXPECT_EQ(game.player->requested_body, ANIM_IDLE_PRONE);
+    EXPECT_LT(shortest(ACTION_STAND, {}), tall * 0.8f);
+    EXPECT_EQ(game.player->requested_body, ANIM_IDLE);
+    shortest(ACTION_PRONE, {});
+    EXPECT_LT(shortest(ACTION_STAND, {ACTION_FORWARD}), tall * 0.8f);
+    EXPECT_EQ(game.player->requested_body, ANIM_RUN);
+    // Who changes their mind on the way is not caught on their knees.
+    for (int i = 0; i < 7; ++i) {
+        game.Press(i % 2 ? ACTION_STAND : ACTION_PRONE);
+        game.Play(4);
+    }
+    game.Play(25);
+    EXPECT_EQ(game.player->requested_body, ANIM_IDLE_PRONE);
 }
 
 TEST_F(Walking, ARunGoesOnAtASlant) {

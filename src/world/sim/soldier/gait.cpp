@@ -8,6 +8,7 @@
 #include "world/sim/soldier/steps.h"
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 static constexpr int RUN_AFTER = 20;             // ticks straight ahead before a walk becomes a run
 static constexpr Angle BODY_LAG = 0x20000000;    // how far a standing body lets the eyes turn before it follows
@@ -68,11 +69,34 @@ int person_ChooseState(const PersonDcb& p) {
     return p.control & CONTROL_MOVE ? MovingState(p, stance) : StandingState(p, stance);
 }
 
+enum Posture { UPRIGHT, KNEELING, LYING, OTHERWISE };
+
+static bool IsWalk(int state, int first) { return state >= first && state < first + 8; }
+
+static Posture PostureOf(int state) {
+    if (state == ANIM_IDLE || state == ANIM_RUN || state == ANIM_TURN_LEFT || state == ANIM_TURN_RIGHT) return UPRIGHT;
+    if (state == ANIM_IDLE_CROUCH || state == ANIM_TURN_CROUCHED || IsWalk(state, ANIM_CROUCH_WALK)) return KNEELING;
+    if (state == ANIM_IDLE_PRONE || state == ANIM_TURN_PRONE || IsWalk(state, ANIM_PRONE_WALK)) return LYING;
+    return IsWalk(state, ANIM_WALK) ? UPRIGHT : OTHERWISE;
+}
+
+// Nobody lies down or gets up at a stretch, stiff as a board: the body kneels first, and goes on once it does. It is
+// only what one sees: their stance, and with it their eyes and their aim, changes at once. `before` is what the body
+// was to do until now.
+static bool KneelsFirst(const PersonDcb& p, int before, int state) {
+    Posture now = PostureOf(p.requested_body), wanted = PostureOf(state);
+    if (!p.body_channel || (wanted != UPRIGHT && wanted != LYING)) return false;
+    if (now == KNEELING) return PostureOf(before) != KNEELING && p.body_channel->player.pending.animation;
+    bool ahead = p.requested_body == ANIM_RUN || p.requested_body == ANIM_WALK;
+    if (ahead && state == ANIM_PRONE_WALK) return false;   // that has a movement of its own
+    return now != OTHERWISE && now != wanted;
+}
+
 // A movement in between (from a run down to the ground) is left to finish.
 void person_RequestState(PersonDcb* p, int state) {
-    p->body_state = state;
+    int before = std::exchange(p->body_state, state);
     if (p->deferred_body == state) return;
-    p->requested_body = state;
+    p->requested_body = KneelsFirst(*p, before, state) ? int{ANIM_IDLE_CROUCH} : state;
     p->deferred_body = 0;
 }
 
