@@ -154,6 +154,52 @@ TEST_F(States, AnotherWeaponWaitsForTheReload) {
     EXPECT_EQ(player_Slot(), &Slot("PISTOL"));
 }
 
+// The hand is empty after a throw: it need not fetch another grenade to put that away.
+TEST_F(States, AfterAThrowTheOtherWeaponComesAtOnce) {
+    Arm(std::string(WEAPONS) + R"(
+weapon GRENADE
+    category 5
+    flags NoClipsNoDraw
+    switchcategory 3
+    ammoclass PACKS 1
+    clipsize 1
+    startrounds 3
+    round_type BALL
+    action fire
+        delaystart 14
+        delay 12
+    end
+    action reload
+        delaystart 30
+    end
+end
+)",
+        {"RIFLE", "GRENADE"});
+    static constexpr int THROW = 28, CHANGE = 31;   // ticks: until the hand is empty; of a weapon, down or up
+    // Until the rifle is ready, asked for so many ticks after the throw began.
+    auto ready = [](int asks) {
+        player_SetCurrentSlot(wpn_SlotNumber(5, 0));
+        Slot("GRENADE").state = WS_IDLE;
+        Press();
+        Release();
+        Run(asks);
+        if (player_Slot() == &Slot("GRENADE")) Tick({ACTION_WEAPONS + 3});
+        int ticks = asks + 1;
+        while (ticks < 200 && (player_Slot() != &Slot("RIFLE") || wpn_IsChanging(player_Slot()))) Tick(), ++ticks;
+        Run(5);
+        EXPECT_EQ(player_Slot(), &Slot("RIFLE"));
+        return ticks;
+    };
+    EXPECT_LE(ready(/*asks=*/10), THROW + CHANGE + 6);
+    EXPECT_EQ(Slot("GRENADE").loaded, 1) << "it is there for the next throw";
+    int half = ready(/*asks=*/THROW + 15);   // the next one has come halfway up, and goes down again from there
+    EXPECT_GT(half, THROW + 15 + CHANGE + 10);
+    EXPECT_LE(half, THROW + 15 + CHANGE + 22);
+    EXPECT_LE(ready(/*asks=*/THROW), THROW + CHANGE + 6) << "the last one: the rifle comes by itself";
+    EXPECT_EQ(Slot("GRENADE").loaded, 0);
+    EXPECT_EQ(Carried("GRENADE"), 0);
+}
+
 TEST_F(States, TheReloadKeyNeverJamsAWeaponThatReloadsByItself) {
     Arm(WEAPONS, {"MEDPACK"});
     for (int wait = 0; wait < 130; wait += 3) {

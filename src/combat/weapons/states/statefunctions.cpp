@@ -20,7 +20,7 @@
 #include "world/sim/view/camera.h"
 #include <algorithm>
 
-static constexpr int RAISE_LOWEST = -900, RAISE_STEP = 30;
+static constexpr int RAISE_STEP = 30;
 static constexpr int SOUND_MOST = 20;
 static constexpr int BARREL_SHIFT = 4;   // to SHOT_BARREL; the four barrels take turns
 
@@ -293,7 +293,6 @@ void wpn_std_switchfrom(ActionDef* action, WeaponSlot* slot, DCB* owner) {
     PlayAnimationAndSound(action, slot, owner);
     WeaponSlot* asked = IsLocal(owner) ? player_State.asked : nullptr;
     if (begins) {
-        slot->raise = 0;
         slot->next_state = slot->prev_state;
         slot->phase = PHASE_DONE;
         act_PulseRegister(action);

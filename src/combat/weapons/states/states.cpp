@@ -88,13 +88,31 @@ void wpn_RequestSwitchTo(WeaponSlot* slot) { RequestState(slot, WS_SWITCH_TO); }
 
 static bool IsChange(int state) { return state == WS_SWITCH_TO || state == WS_SWITCH_FROM; }
 
+// The hand that has thrown or placed something is empty, and fetches the next one from below the picture. Who wants
+// another weapon meanwhile does not wait for that ...
+static bool FetchesNext(const WeaponSlot* slot) {
+    return slot->state == WS_RELOAD && slot->weapon->flags1 & WF_NO_CLIPS_NO_DRAW;
+}
+
+// ... and puts away only what is there: nothing, or a grenade that has come halfway up.
+static int HeightOf(const WeaponSlot* slot) {
+    if (!(slot->weapon->flags1 & WF_NO_CLIPS_NO_DRAW)) return 0;
+    if (!FetchesNext(slot)) return wpn_GetLoaded(slot, slot->owner) ? 0 : RAISE_LOWEST;
+    const ActionDef* reload = slot->weapon->actions[WS_RELOAD];
+    int time = reload ? reload->delaystart + reload->delay : 0;
+    return time ? RAISE_LOWEST * std::min(slot->countdown, time) / time : 0;
+}
+
 bool wpn_RequestSwitchFrom(WeaponSlot* slot) {
     if (IsChange(slot->state)) return false;
     slot->next_state = WS_IDLE;
-    if (!MayLeave(slot)) return true;
+    if (!MayLeave(slot)) {
+        if (!FetchesNext(slot)) return true;
+        slot->phase = PHASE_DONE;
+    }
+    slot->raise = static_cast<int16_t>(HeightOf(slot));
     slot->countdown = 0;
     slot->burst = 0;
-    slot->raise = 0;
     slot->next_state = WS_SWITCH_FROM;
     slot->prev_state = slot->state = WS_IDLE;
     return true;

@@ -25,7 +25,8 @@ enum SlotViewFlag : uint8_t {
     SLOT_FIXED_MUZZLE = 0x10,
 };
 
-inline constexpr int HEAT_FULL = 0xFFFF;   // above it a weapon does not fire
+inline constexpr int RAISE_LOWEST = -900;   // of WeaponSlot::raise: out of sight; 0 is held ready
+inline constexpr int HEAT_FULL = 0xFFFF;    // above it a weapon does not fire
 
 void wpn_TickAll();
 void wpn_UpdateSlot(WeaponSlot* slot, DCB* owner);
