@@ -87,6 +87,34 @@ TEST(Crews, WhoRidesAlongWalksUpToHisSeatFirst) {
         }
 }
 
+TEST(Crews, WhoRidesAlongGoesRoundTheHouseThatStandsBetween) {
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    for (int turn : {0, 1, 2, 3}) {
+        SCOPED_TRACE(turn);
+        game.Restart();
+        game.Play(2);
+        for (PersonDcb& other : dcb_People())   // he would fight them first
+            if (other.team == 2) other.flags |= DCB_HIDDEN;
+        const DCB* house = game.FindStatic(200);
+        ASSERT_TRUE(house);
+        Angle side = house->pose.yaw + turn * ANGLE_QUARTER;
+        FixedVec before = math_PointAhead({house->pose.position, side}, 7 * FIXED_ONE),
+                 behind = math_PointAhead({house->pose.position, side}, -7 * FIXED_ONE);
+        VehicleDcb* lorry =
+            fleet_Add({.type = 1293, .x = math_ToFloat(before.x), .y = math_ToFloat(before.y), .team = 1});
+        PersonDcb* man = fleet_AddSoldier(math_ToFloat(behind.x), math_ToFloat(behind.y), 90, 1);
+        ASSERT_TRUE(lorry && man && order_Follow(man, lorry));
+        FixedVec last;
+        for (int tick = 0; tick < 1200 && !man->mounted_on; ++tick) {
+            last = man->pose.position;
+            game.Play(1);
+        }
+        EXPECT_EQ(man->mounted_on, lorry);
+        EXPECT_LT(math_ToFloat(math_Length(man->pose.position - last)), 3.5f);
+    }
+}
+
 TEST(Crews, WhoDiesInASeatDropsOutOfItInsteadOfStandingUp) {
     PlayedGame game("island.bms", 0);
     ASSERT_TRUE(game.ok);

@@ -124,9 +124,10 @@ static void FollowClosely(PersonDcb* p, Mind* mind, const DCB& leader) {
     if (mind->at_leader) soldier_Halt(p);
 }
 
-// What can be boarded he boards: from beside the seat, or, where something keeps him from there, from where he is.
+// What can be boarded he boards: from beside the seat. Where no way leads there, from as near as he has come after the
+// time that it takes to walk round a house.
 static void BoardLeader(PersonDcb* p, Mind* mind, VehicleDcb* vehicle) {
-    constexpr int PATIENCE = 6 * TICKS_PER_SECOND;
+    constexpr int PATIENCE = 10 * TICKS_PER_SECOND;
     constexpr Fixed WAY_ROUND = 4 * FIXED_ONE;
     Fixed near = dcb_GetReach(vehicle) + FIXED_ONE;
     if (DistanceTo(*p, *vehicle) > near + WAY_ROUND) {
@@ -136,8 +137,7 @@ static void BoardLeader(PersonDcb* p, Mind* mind, VehicleDcb* vehicle) {
     }
     mind->settling += SOLDIER_THINK;
     FixedVec door = dcb_FindDoor(p, vehicle);
-    bool waits = mind->settling < PATIENCE && path_IsWalkable(p->pose.position, door);
-    if (waits && !soldier_GoTo(p, mind, door, FIXED_ONE / 2)) return;
+    if (mind->settling < PATIENCE && !soldier_GoTo(p, mind, door, FIXED_ONE / 2)) return;
     soldier_Halt(p);
     wac_Use(p);
 }
