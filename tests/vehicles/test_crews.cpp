@@ -5,6 +5,7 @@
 #include "missions/events/orders.h"
 #include "missions/wac/wac.h"
 #include "vehicles/physics/contacts.h"
+#include "world/models/animstates.h"
 #include "world/models/gpm.h"
 #include "world/models/pose/person.h"
 #include "world/objects/seats/seats.h"
@@ -115,21 +116,32 @@ TEST(Crews, WhoRidesAlongGoesRoundTheHouseThatStandsBetween) {
     }
 }
 
+// Whatever killed him: all falls begin upright, and some are shorter than others.
 TEST(Crews, WhoDiesInASeatDropsOutOfItInsteadOfStandingUp) {
     PlayedGame game("island.bms", 0);
     ASSERT_TRUE(game.ok);
-    VehicleDcb* jeep = fleet_Add({.x = 20, .y = -70, .team = 1});
-    PersonDcb* man = fleet_AddSoldier(24, -66, 90, 1);
-    ASSERT_TRUE(jeep && man && dcb_TakeSeat(man, jeep, SEAT_DRIVER));
-    game.Play(30);
-    person_Hurt(man, 30000, /*deathState=*/0);
-    game.Play(15);
-    Mat4 posed[MODEL_SUB_OBJECTS];
-    person_PoseCollision(*man, man->model->collision, posed);
-    FixedVec head = person_GetPartCentre(*man, posed, PART_HEAD);
-    EXPECT_LT(math_ToFloat(head.z - man->pose.position.z), 1);
-    game.Play(60);
-    EXPECT_LT(math_ToFloat(man->pose.position.z - polytrn_GetGroundHeight(head.x, head.y)), 0.5f) << "he still falls";
+    for (int fall = ANIM_DEATH_FIRE; fall < ANIM_DEATH_BULLET + 4; ++fall) {
+        SCOPED_TRACE(anim_GetStateName(fall));
+        VehicleDcb* jeep = fleet_Add({.x = 20, .y = -70, .team = 1});
+        PersonDcb* man = fleet_AddSoldier(24, -66, 90, 1);
+        ASSERT_TRUE(jeep && man && dcb_TakeSeat(man, jeep, SEAT_DRIVER));
+        game.Play(30);
+        person_Hurt(man, 30000, fall);
+        FixedVec head;
+        for (int tick = 0; tick < 60; ++tick) {
+            game.Play(1);
+            Mat4 posed[MODEL_SUB_OBJECTS];
+            person_PoseCollision(*man, man->model->collision, posed);
+            head = person_GetPartCentre(*man, posed, PART_HEAD);
+            if (tick < 10) continue;
+            ASSERT_LT(math_ToFloat(head.z - man->pose.position.z), 1) << tick;
+        }
+        game.Play(15);
+        EXPECT_LT(math_ToFloat(man->pose.position.z - polytrn_GetGroundHeight(head.x, head.y)), 0.5f)
+            << "he still falls";
+        dcb_KillObject(man);
+        dcb_KillObject(jeep);
+    }
 }
 
 // The player has 100 health: a bullet in the head or a field gun's shell ends them at once.

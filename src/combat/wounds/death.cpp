@@ -30,7 +30,7 @@ static int FallByRound(const PersonDcb* person, const DamageInfo& hit) {
 // Every fall begins upright. Who is low already joins it further on, who sits in a vehicle near its end, and who lies
 // stays on their face.
 static void StartFall(PersonDcb* person) {
-    static constexpr uint8_t FIRST_TICK[] = {0, 28, 40};   // by stance; a fall with fewer frames begins at 0
+    static constexpr uint8_t FIRST_TICK[] = {0, 28, 39};   // by stance. The shortest fall has 40: past its end is 0
     Stance stance = person_GetStance(*person);
     if (!person->hit_animation || stance == STANCE_PRONE) person->hit_animation = ANIM_DEATH_BULLET;
     person->requested_body = person->body_state = person->hit_animation;
