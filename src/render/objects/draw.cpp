@@ -44,9 +44,20 @@ float render_UpdateHuskFade(DCB* object) {
     return fade.whole;
 }
 
+// What one rides in is looked at for long, and from near: it has all its parts, however low the detail is, and so have
+// its guns and who is on it. Who gets out sees none of them vanish while it is large in the picture.
+static bool IsOwnVehicle(const DCB* object, Fixed radius) {
+    constexpr Fixed LARGE = 64 * FIXED_ONE;   // pixels
+    static const DCB* own;                    // or the last one; only compared
+    const DCB* mount = cam_View.target ? cam_View.target->mounted_on : nullptr;
+    if (mount) own = mount->parent ? mount->parent : mount;   // one may sit at a gun of it
+    bool belongs = own && (object == own || object->parent == own);
+    return belongs && (mount || radius > LARGE) && !render_View.reflection;
+}
+
 static void DrawLevel(DCB* object, GpmModel* model, Fixed radius, uint32_t flags) {
     if (radius <= TOO_SMALL) return;
-    int i = render_SelectLod(*model, radius);
+    int i = IsOwnVehicle(object, radius) ? 0 : render_SelectLod(*model, radius);
     while (i > 0 && !model->levels[static_cast<size_t>(i)].draw) --i;
     RModel& level = model->levels[static_cast<size_t>(i)];
     DrawFunction draw = object->item && object->item->draw ? object->item->draw : level.draw;

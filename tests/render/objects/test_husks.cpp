@@ -8,6 +8,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/items/itemdef.h"
 #include "world/sim/collide/parts.h"
+#include "world/sim/view/camera.h"
 #include <gtest/gtest.h>
 
 TEST(Levels, FollowTheSizeOnTheScreen) {
@@ -34,6 +35,39 @@ TEST(Levels, FollowTheSizeOnTheScreen) {
         render_View.detailScale = c.scale;
         EXPECT_EQ(render_SelectLod(model, c.radius << 16), c.level) << c.radius << " pixels, times " << c.scale;
     }
+    render_View = {};
+}
+
+// With low detail a vehicle loses its parts three metres away; one's own is seen from nearly as far all the time.
+TEST(Levels, OnesOwnVehicleHasAllItsParts) {
+    static int drawn;
+    GpmModel model;
+    for (int pixels : {110, 45, 0}) {
+        RModel& level = model.levels.emplace_back();
+        level.switchDistance = pixels << 16;
+        level.draw = [](RModel*, uint32_t, DCB*, int number) { return drawn = number; };
+    }
+    ItemDef item;
+    VehicleDcb jeep, gun, other;
+    PersonDcb driver;
+    for (DCB* object : std::initializer_list<DCB*>{&jeep, &gun, &other, &driver})
+        object->item = &item, object->model = &model;
+    gun.parent = &jeep;
+    cam_View.target = &driver;
+    render_View.detailScale = 0.17f;
+    auto levelOf = [](DCB* object, int pixels) {
+        render_DrawObject(object, pixels << 16, 0, nullptr);
+        return drawn;
+    };
+    for (DCB* mount : {&jeep, &gun}) {
+        driver.mounted_on = mount;
+        for (DCB* object : std::initializer_list<DCB*>{&jeep, &gun}) EXPECT_EQ(levelOf(object, 200), 0);
+        EXPECT_EQ(levelOf(&other, 200), 1);
+    }
+    driver.mounted_on = nullptr;
+    EXPECT_EQ(levelOf(&jeep, 200), 0) << "who gets out would see them vanish";
+    EXPECT_EQ(levelOf(&jeep, 50), 1);
+    cam_View = {};
     render_View = {};
 }
 
