@@ -22,6 +22,8 @@
 #include "support/gpu/muted_gpu.h"
 #include "world/env/environment.h"
 #include "world/sim/view/camera.h"
+#include "worldrender/effects/weather/drops.h"
+#include "worldrender/effects/weather/weather.h"
 #include <algorithm>
 #include <gtest/gtest.h>
 #include <utility>
@@ -113,6 +115,36 @@ TEST(Frame, CloudsAreSeenWhenRainShortensTheSight) {
             darkest = std::min(darkest, green), brightest = std::max(brightest, green);
         }
     EXPECT_GT(brightest - darkest, 10u);   // nothing but haze: 1
+}
+
+// A drop that passes right before the eye was a plank across the picture.
+TEST(Frame, NoDropIsLargeHoweverNear) {
+    PlayedGame game("tarn1.bms", 640, 360);
+    ASSERT_TRUE(game.ok);
+    game.Place(-165, -112, 217, 45);
+    game.Play(20);
+    hud_SetDisplayFlags(0);
+    game_Options.show_gun = 0;
+    envState.Rain.current = 64;   // three drops
+    auto seeOne = [&](float ahead) {
+        game.Draw();
+        for (WeatherDrop& drop : weather_State.drops)
+            drop = {math_PointAhead(cam_View.pose, math_ToFixed(ahead)), /*stop=*/-FIXED_ONE};
+        return game.Draw();
+    };
+    for (int kind : {WEATHER_RAIN, WEATHER_SNOW}) {
+        weather_SetKind(kind);
+        Picture without = seeOne(-4);
+        for (float ahead : {0.3f, 1.0f, 2.0f}) {
+            Picture with = seeOne(ahead);
+            int left = with.width, right = -1;
+            for (int i = 0; i < with.width * with.height; ++i)
+                if (with.pixels[static_cast<size_t>(i)] != without.pixels[static_cast<size_t>(i)])
+                    left = std::min(left, i % with.width), right = std::max(right, i % with.width);
+            EXPECT_GE(right, left) << "none is seen " << ahead << " m away";
+            EXPECT_LT(right - left, 8) << ahead << " m away, kind " << kind;
+        }
+    }
 }
 
 // What is round stays round, whatever the window, until somebody says that their screen's pixels are not square.

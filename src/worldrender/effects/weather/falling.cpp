@@ -9,6 +9,7 @@
 #include "world/sim/view/frustum.h"
 #include "worldrender/effects/weather/drops.h"
 #include "worldrender/effects/weather/weather.h"
+#include <algorithm>
 #include <utility>
 
 static constexpr int BATCH_VERTICES = 768;
@@ -84,13 +85,16 @@ void weather_Draw(const CameraFrustum& camera, int cameraMode) {
     auto corner = [&](Vec3 at, float u, float v) {
         vertices[count++] = {at.x, at.y, at.z, envState.OutDoor | 0xFF000000, 0xFF000000, u, v};
     };
+    // The few right before the eye would be as wide as an arm: they look no larger than they do from here.
+    constexpr float NEAR = 2;   // metres
     Vec3 eye = math_FixedToFloatVec(camera.view.pose.position);
     for (const WeatherDrop& drop : drops) {
         if (drop.position.z < drop.stop) continue;
         Vec3 at = math_FixedToFloatVec(drop.position);
         float distance = math_Length(at - eye);
-        Vec3 side = shape.to_side * (1 + distance * shape.widening);
-        corner(at + shape.to_tip * (1 + distance * shape.lengthening), 0.5f, 0);
+        float nearness = std::min(distance / NEAR, 1.0f);
+        Vec3 side = shape.to_side * ((1 + distance * shape.widening) * nearness);
+        corner(at + shape.to_tip * ((1 + distance * shape.lengthening) * nearness), 0.5f, 0);
         corner(at - side, 0, 1);
         corner(at + side, 1, 1);
         if (count == BATCH_VERTICES) c4fx_DrawPrimitive(PT_TRIANGLELIST, vertices, std::exchange(count, 0));
