@@ -10,6 +10,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 #include <map>
+#include <memory>
 
 // The walk over the tree needs no graphics device: it only says what would be drawn.
 class View : public testing::Test {
@@ -112,6 +113,90 @@ TEST_F(View, FlatTilesCoverWhatOthersDoWithFewTriangles) {
         EXPECT_EQ(area(LOD_FLAT), hilly) << level;
         EXPECT_LT(lists[0].count, many / 10);
     }
+}
+
+// The ground as it is drawn: a height every 2 m of the island.
+class DrawnGround {
+public:
+    static constexpr int SIDE = GROUND_SIDE / 2;
+    void Take() {
+        std::ranges::fill(heights_, 0.0f);
+        for (const TerrainDrawEntry& e : polytrn_View.draw)
+            if (!(e.key & FILLER)) Take(e);
+    }
+    // How high it rises over the horizon of an eye, in pixels of a picture 1920 wide.
+    float Outline(Vec3 eye, float heading) const {
+        float highest = 0;
+        for (float d = 60; d < 700; d += 2) {
+            float u = eye.x + d * std::sin(heading), v = eye.z + d * std::cos(heading);
+            highest = std::max(highest, (At(u, v) - eye.y) / d * 1144);
+        }
+        return highest;
+    }
+
+private:
+    float At(float u, float v) const {
+        int row = static_cast<int>(u) / 2 + SIDE / 2, column = static_cast<int>(v) / 2 + SIDE / 2;
+        return std::clamp(row, 0, SIDE - 1) == row && std::clamp(column, 0, SIDE - 1) == column
+                   ? heights_[static_cast<size_t>(row * SIDE + column)]
+                   : 0;
+    }
+    void Take(const TerrainDrawEntry& e) {
+        vertices_.resize(static_cast<size_t>(lod.levels[e.depth].maxVertices));
+        indices_.resize(static_cast<size_t>(lod.levels[e.depth].maxIndices));
+        LodList lists[LOD_LISTS];
+        ASSERT_TRUE(lod_DecodeTile(e.depth, e.key, vertices_.data(), indices_.data(), lists));
+        const LodList& list = lists[e.band * LOD_LISTS / 16];
+        for (int i = list.first; i < list.first + list.count; i += 3) {
+            Vec3 corners[3];
+            for (int k = 0; k < 3; ++k) {
+                const LodVertex& v = vertices_[indices_[static_cast<size_t>(i + k)]];
+                corners[k] = {(v.x + static_cast<float>(e.sectorU)) / 2 + SIDE / 2, v.y,
+                              (v.z + static_cast<float>(e.sectorV)) / 2 + SIDE / 2};
+            }
+            Fill(corners[0], corners[1], corners[2]);
+        }
+    }
+    void Fill(Vec3 a, Vec3 b, Vec3 c) {
+        float area = (b.x - a.x) * (c.z - a.z) - (b.z - a.z) * (c.x - a.x);
+        for (float x = std::ceil(std::min({a.x, b.x, c.x})); x <= std::max({a.x, b.x, c.x}); ++x)
+            for (float z = std::ceil(std::min({a.z, b.z, c.z})); z <= std::max({a.z, b.z, c.z}); ++z) {
+                float toB = ((x - a.x) * (c.z - a.z) - (z - a.z) * (c.x - a.x)) / area;
+                float toC = ((b.x - a.x) * (z - a.z) - (b.z - a.z) * (x - a.x)) / area;
+                if (std::min({toB, toC, 1 - toB - toC}) < -0.001f || x >= SIDE || z >= SIDE) continue;
+                heights_[static_cast<size_t>(x * SIDE + z)] = a.y + (b.y - a.y) * toB + (c.y - a.y) * toC;
+            }
+    }
+    std::vector<float> heights_ = std::vector<float>(SIDE * SIDE);
+    std::vector<LodVertex> vertices_;
+    std::vector<uint16_t> indices_;
+};
+
+// The summit fell flat in one step on the way to the village, and rocks hung in the air over it.
+TEST_F(View, MountainsKeepTheirOutlineWhileOneWalksTowardsThem) {
+    ASSERT_TRUE(lod_LoadPolyData("tarn.pdt"));
+    auto now = std::make_unique<DrawnGround>(), before = std::make_unique<DrawnGround>();
+    struct {
+        const char* where;
+        float east, north, heading;   // radians from the east
+    } const walks[] = {{"from the beach to the village", -150, -104, 0.646f}, {"from the west wood", -150, 8, 0}};
+    for (const auto& w : walks)
+        for (int step = 0; step <= 200; step += 2) {
+            float along = static_cast<float>(step);
+            Vec3 forward{-std::sin(w.heading), 0, std::cos(w.heading)};
+            params.camera = Vec3{-w.north, 0, w.east} + forward * along;
+            params.camera.y = 1.7f + math_ToFloat(polytrn_GetGroundHeight(math_ToFixed(params.camera.z),
+                                                                          math_ToFixed(-params.camera.x)));
+            Turn(forward);
+            polytrn_PrepareView(params);
+            now->Take();
+            for (float aside = -0.6f; step > 0 && aside <= 0.6f; aside += 0.02f) {
+                float heading = std::atan2(forward.x, forward.z) + aside;
+                EXPECT_NEAR(now->Outline(params.camera, heading), before->Outline(params.camera, heading), 5)
+                    << w.where << ", after " << step << " m, " << aside;
+            }
+            std::swap(now, before);
+        }
 }
 
 TEST_F(View, VisibleHeights) {

@@ -133,7 +133,11 @@ static void CollectNearCells(const TerrainNode& node) {
 
 static void Emit(const TerrainNode& node, float distance, float beyond, WalkMode mode) {
     float step = 0.7f * static_cast<float>(node.size);
-    int band = std::min(std::max(static_cast<int>((beyond - step) / step * 16), 0) + tree.view.coarser, COARSEST);
+    // The far children of a tile that is split would all take the simplest mesh, and it is coarser than what the tile
+    // itself has just shown: hills fell flat as one came nearer. It is for small pictures.
+    constexpr int SIMPLEST = 14;
+    int away = std::clamp(static_cast<int>((beyond - step) / step * 16), 0, SIMPLEST - 1);
+    int band = std::min(away + tree.view.coarser, COARSEST);
     uint32_t key = (static_cast<uint32_t>(node.v) << 16 | static_cast<uint32_t>(node.u)) + tree.filler;
     int sectorU = tree.sectorU * SECTOR_METRES, sectorV = tree.sectorV * SECTOR_METRES;
     TerrainDrawEntry entry{key, node.depth, band, sectorU, sectorV, &node, distance};
