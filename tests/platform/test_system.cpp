@@ -143,6 +143,18 @@ TEST_F(Ending, TerminateIsARequest) {
         testing::KilledBySignal(SIGINT), "");
 }
 
+void AskByHangingUp(bool withNohup) {
+    signal(SIGHUP, withNohup ? SIG_IGN : SIG_DFL);
+    for (int time = 0; time < 2; ++time) process_CatchTerminate();   // as the program and its window do
+    raise(SIGHUP);
+    std::exit(process_TerminateAsked() ? 7 : 8);
+}
+
+TEST_F(Ending, SoIsTheEndOfTheTerminalButNotAfterNohup) {
+    EXPECT_EXIT(AskByHangingUp(/*withNohup=*/false), testing::ExitedWithCode(7), "");
+    EXPECT_EXIT(AskByHangingUp(/*withNohup=*/true), testing::ExitedWithCode(8), "");
+}
+
 TEST(Process, StartedProgramsGetTheirArgumentsAsTheyAre) {
     std::filesystem::remove("args.txt");
     ASSERT_TRUE(process_Start({"sh", "-c", "printf %s \"$1\" >args.new; mv args.new args.txt", "sh", "a b;$HOME `x`"}));

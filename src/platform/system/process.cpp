@@ -90,6 +90,10 @@ void process_CatchTerminate() {
     action.sa_handler = [](int) { terminateAsked = 1; };
     action.sa_flags = SA_RESTART;
     sigaction(SIGTERM, &action, nullptr);
+    // The terminal was closed. Who started us with nohup wants us to go on.
+    struct sigaction hangUp {};
+    bool goesOn = sigaction(SIGHUP, nullptr, &hangUp) == 0 && hangUp.sa_handler == SIG_IGN;
+    if (!goesOn) sigaction(SIGHUP, &action, nullptr);
     action.sa_flags |= static_cast<int>(SA_RESETHAND);
     sigaction(SIGINT, &action, nullptr);
     signal(SIGPIPE, SIG_IGN);   // a peer that closes its connection is an error of that connection

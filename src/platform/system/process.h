@@ -13,7 +13,8 @@ bool process_Lock(std::string_view name);
 bool process_AskToRaise(std::string_view name);
 bool process_RaiseAsked();   // true once for each time
 
-// From here on SIGTERM and Ctrl-C mean the window's close button. A second Ctrl-C ends the program at once.
+// From here on SIGTERM, Ctrl-C and the end of the terminal mean the window's close button. A second Ctrl-C ends the
+// program at once.
 void process_CatchTerminate();
 bool process_TerminateAsked();   // true once for each time
 
