@@ -155,6 +155,26 @@ TEST_F(Ending, SoIsTheEndOfTheTerminalButNotAfterNohup) {
     EXPECT_EXIT(AskByHangingUp(/*withNohup=*/true), testing::ExitedWithCode(8), "");
 }
 
+// As SDL's copy for a message box does when the display ends.
+void ExitInACopy() {
+    timer_Start(1, [] {});
+    std::atexit([] { (void)!write(STDERR_FILENO, "closed ", 7); });
+    process_GuardFromCopies();
+    pid_t copy = fork();
+    if (copy == 0) {
+        alarm(10);
+        std::exit(0);
+    }
+    int status = 0;
+    waitpid(copy, &status, 0);
+    (void)!write(STDERR_FILENO, "waited ", 7);
+    std::exit(WIFEXITED(status) ? 7 : 8);
+}
+
+TEST_F(Ending, ACopyThatExitsClosesNothingAndWaitsForNobody) {
+    EXPECT_EXIT(ExitInACopy(), testing::ExitedWithCode(7), "^waited closed $");
+}
+
 TEST(Process, StartedProgramsGetTheirArgumentsAsTheyAre) {
     std::filesystem::remove("args.txt");
     ASSERT_TRUE(process_Start({"sh", "-c", "printf %s \"$1\" >args.new; mv args.new args.txt", "sh", "a b;$HOME `x`"}));

@@ -230,6 +230,7 @@ static int ShowBox(std::string_view caption, std::string_view text, uint32_t ico
     box.numbuttons = buttons;
     box.buttons = BUTTONS;
     int pressed = -1;
+    process_GuardFromCopies();   // SDL shows the box in one, and Xlib calls exit() there when the display ends
     if (SDL_ShowMessageBox(&box, &pressed) != 0) return -1;
     return pressed < 0 ? buttons - 1 : pressed;   // closed by its frame
 }

@@ -105,6 +105,18 @@ bool process_TerminateAsked() {
     return true;
 }
 
+// ---- Copies ----
+
+static pid_t original;
+
+void process_GuardFromCopies() {
+    original = getpid();
+    // Each time, since the last one given runs first.
+    std::atexit([] {
+        if (getpid() != original) _exit(EXIT_FAILURE);
+    });
+}
+
 // ---- Who we are, what we start ----
 
 static std::string ProgramPath() {

@@ -18,6 +18,10 @@ bool process_RaiseAsked();   // true once for each time
 void process_CatchTerminate();
 bool process_TerminateAsked();   // true once for each time
 
+// For what a library does in a copy of this process: should it call exit() there, nothing runs that atexit() has been
+// given up to now. That would wait for threads which the copy does not have, and close what is ours.
+void process_GuardFromCopies();
+
 std::string process_ProgramFolder();   // without a slash at its end
 std::string process_ProgramName();     // the file's name alone
 uint32_t process_Id();
