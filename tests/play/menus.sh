@@ -64,6 +64,10 @@ start() {
 }
 ends() { wait $game || fail "the program ended with status $?"; }
 
+# Where Xlib ends the program for a driver that does not fit, one line says what to do. Newer ones ignore the variable.
+LIBGL_DRIVERS_PATH=/nonexistent timeout 10 "$build/tarnwatch" /w >driver.txt 2>&1 || true
+! grep -q 'X Error' driver.txt || grep -q 'OpenGL does not work here' driver.txt || fail "nothing tells of the driver"
+
 # The online service's pages come from a web server of the tests.
 "$build/tests/test_menu" --gtest_also_run_disabled_tests --gtest_filter=DISABLED_TestSite.StaysUp >site.txt 2>&1 &
 site=$!

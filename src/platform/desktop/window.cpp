@@ -53,20 +53,35 @@ static void CountCursor(int step) {
     if (SDL_WasInit(SDL_INIT_VIDEO)) SDL_ShowCursor(desktop.cursorShown >= 0 ? SDL_ENABLE : SDL_DISABLE);
 }
 
-bool win_Create(const char* title, int width, int height, const WindowHandlers& handlers) {
-    win_Destroy();
-    if (!HasVideo()) {
-        log_Problem("No window: there is no display here.");
-        return false;
-    }
+// Where the driver does not fit, Xlib ends the program inside SDL, with words that help nobody.
+static bool startingGl = false;
+static void TellOfDriver() {
+    if (startingGl)
+        log_Problem("OpenGL does not work here: its driver is missing, or was updated since the computer was started.");
+}
+
+static SDL_Window* CreateGlWindow(const char* title, int width, int height) {
+    static const bool tells = std::atexit(TellOfDriver) == 0;
+    startingGl = tells;
     // Held once, so that no window takes the graphics driver with it: drivers leave things behind.
     static const int loaded = SDL_GL_LoadLibrary(nullptr);
     (void)loaded;
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
-    SDL_Window* window = SDL_CreateWindow(Utf8(title).c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width,
-                                          height, SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI);
+    SDL_Window* window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                                          SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI);
+    startingGl = false;
+    return window;
+}
+
+bool win_Create(const char* title, int width, int height, const WindowHandlers& handlers) {
+    win_Destroy();
+    if (!HasVideo()) {
+        log_Problem("No window: there is no display here.");
+        return false;
+    }
+    SDL_Window* window = CreateGlWindow(Utf8(title).c_str(), width, height);
     if (!window) {
         log_Problem("No window: %s", SDL_GetError());
         return false;
