@@ -51,6 +51,7 @@ void sys_AskClose() { win_AskClose(); }
 bool sys_IsActive() { return win_HasFocus(); }
 void sys_SetRunInBackground(bool on) { sys.background = on; }
 bool sys_IsAwake() { return sys.background || win_HasFocus(); }
+bool sys_IsLeft() { return !sys.background && win_IsLeft(); }
 
 static void OnTimer() {
     if (sys_IsAwake()) ++sys.ticks;

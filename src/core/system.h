@@ -23,6 +23,7 @@ void sys_AskClose();     // the window's close button, pressed by the program
 bool sys_IsActive();                    // the window has the focus; any thread
 void sys_SetRunInBackground(bool on);   // the timer works on without the focus
 bool sys_IsAwake();                     // either of the two; any thread
+bool sys_IsLeft();                      // whoever plays here has gone to another window
 
 void sys_StartTimer();       // 33 ms
 void sys_StopTimer();        // waits for a running call

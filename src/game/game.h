@@ -10,7 +10,7 @@
 enum GameFlag : uint32_t {
     GAME_PAUSED = 0x1,
     GAME_PAUSE_STEP = 0x2,   // the picture stands still while an epilog shows
-    GAME_HELD = 0x4,         // by a question: who saves, loads or leaves alone is in no hurry
+    GAME_HELD = 0x4,         // while who plays alone is asked something, or has left the window
     GAME_FROZEN = 0x20,      // nobody moves
     GAME_UNLIMITED_AMMO = 0x100,
     GAME_HIDDEN_TOGGLE = 0x800,

@@ -1,6 +1,7 @@
 // What the player types or answers over a running mission: chat, the console, the place of a saved game, and the digits
 // of the radio and the emote menu.
 #include "core/input/keyboard.h"
+#include "core/system.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/role.h"
@@ -94,11 +95,13 @@ static void OpenSlots(PromptKind kind, const char* title, const char* text, bool
     prompt_Open({.mode = PROMPT_MODE_BOX, .kind = kind, .title = asked, .most = 0, .onKey = onKey});
 }
 
-// A playback is asked nothing: it learns from the recording when the world stood still.
+// Who plays alone and goes to another window would come back dead. A playback is asked nothing: it learns from the
+// recording when the world stood still.
 void command_HoldWhileAsked() {
     PromptKind kind = prompt_Get().kind;
     bool asksForPlace = prompt_IsOpen() && (kind == PROMPT_SAVE || kind == PROMPT_LOAD);
-    bool holds = (asksForPlace || game_Session.quit_confirm) && !game_Role.network_game && !rec_IsPlaying();
+    bool holds =
+        (asksForPlace || game_Session.quit_confirm || sys_IsLeft()) && !game_Role.network_game && !rec_IsPlaying();
     if (holds == ((game_Flags & GAME_HELD) != 0)) return;
     if (!(game_Flags & GAME_PAUSED)) rec_WriteAction({ACTION_PAUSE, game_TickCount});
     game_Flags ^= GAME_HELD;

@@ -6,7 +6,9 @@
 #include "input/input.h"
 #include "server/fire/shots.h"
 #include "support/game.h"
+#include "support/window.h"
 #include "world/objects/dcb/pools.h"
+#include <SDL.h>
 #include <algorithm>
 #include <gtest/gtest.h>
 
@@ -53,4 +55,47 @@ TEST(Game, BeginsAgainWithoutGettingUp) {
     game_ExitReason = EXIT_RESTART;
     game.Play(2);
     EXPECT_NEAR(player_Local->eye_offset.z, eyes, FIXED_ONE / 100);
+}
+
+static void GiveFocus(bool on) {
+    SDL_Event event{};
+    event.type = SDL_WINDOWEVENT;
+    event.window.event = on ? SDL_WINDOWEVENT_FOCUS_GAINED : SDL_WINDOWEVENT_FOCUS_LOST;
+    SDL_PushEvent(&event);
+}
+
+TEST(Game, StandsStillWhileItsOnlyPlayerIsInAnotherWindow) {
+    PlayedGame game("island.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    test_OpenWindow();
+    auto runs = [&game] {
+        game.Play(1);   // takes notice
+        int before = game_WorldTicks;
+        game.Play(10);
+        return game_WorldTicks - before;
+    };
+    EXPECT_EQ(runs(), 10);
+    GiveFocus(false);
+    EXPECT_EQ(runs(), 0);
+    game_ExitReason = EXIT_RESTART;
+    game.Play(1);
+    EXPECT_EQ(runs(), 0) << "also after a new start";
+    GiveFocus(true);
+    EXPECT_EQ(runs(), 10);
+
+    game.Press(ACTION_PAUSE);
+    GiveFocus(false);
+    EXPECT_EQ(runs(), 0);
+    GiveFocus(true);
+    EXPECT_EQ(runs(), 0) << "it was paused before";
+    game.Press(ACTION_PAUSE);
+    EXPECT_EQ(runs(), 10);
+
+    game_Role.network_game = true;
+    GiveFocus(false);
+    EXPECT_EQ(runs(), 10) << "others play on";
+    game_Role.network_game = false;
+    GiveFocus(true);
+    game.Play(1);
+    test_CloseWindow();
 }

@@ -17,6 +17,7 @@ static struct {
     DisplayMode picture = {0, 0};
     WindowHandlers handlers;
     std::atomic<bool> focus = false;   // the timer's thread asks
+    bool left = false;                 // it had the focus, and lost it
     bool closeAsked = false;
     bool unattended = false;
     int cursorShown = 0;   // the cursor is visible from 0 on
@@ -45,7 +46,9 @@ static bool HasVideo() {
 static std::string Utf8(std::string_view text) { return text_IsUtf8(text) ? std::string(text) : text_AnsiToUtf8(text); }
 
 static void SetFocus(bool on) {
-    if (desktop.focus.exchange(on) != on && desktop.handlers.focus) desktop.handlers.focus(on);
+    if (desktop.focus.exchange(on) == on) return;
+    desktop.left = !on;
+    if (desktop.handlers.focus) desktop.handlers.focus(on);
 }
 
 static void CountCursor(int step) {
@@ -102,7 +105,7 @@ void win_Destroy() {
     desktop.window = nullptr;
     desktop.picture = {0, 0};
     desktop.handlers = {};
-    desktop.focus = false;   // the connection to the display stays until the program ends
+    desktop.focus = desktop.left = false;   // the connection to the display stays until the program ends
 }
 
 SDL_Window* win_Sdl() { return desktop.window; }
@@ -129,6 +132,7 @@ bool win_Pump() {
 
 void win_AskClose() { desktop.closeAsked = true; }
 bool win_HasFocus() { return desktop.focus; }
+bool win_IsLeft() { return desktop.left; }
 
 void win_Raise() {
     if (!desktop.window) return;

@@ -41,6 +41,7 @@ SDL_Window* win_Sdl();   // null without a window
 bool win_Pump();       // true: the program is asked to end (once for each time that it was asked)
 void win_AskClose();   // as if the user had pressed the close button
 bool win_HasFocus();   // any thread may ask
+bool win_IsLeft();     // it had the focus and lost it; where no window manager gives any, it never is
 void win_Raise();      // to the front; where the desktop refuses, it asks for attention
 
 bool win_SetMode(int width, int height, bool fullScreen);   // a window keeps its place
