@@ -72,6 +72,32 @@ TEST_F(ParticleSystems, MovesByGravityDragWindAndOrbit) {
     }
 }
 
+// The fire of a helicopter that fell was a string of beads.
+TEST_F(ParticleSystems, AFastFireLeavesOneTail) {
+    EffectHandle effect = Start("flags = FOREVEREMIT POSITIONINTERPOLATE GLOBALWIND;|emit_dur = 1000;|emit_rate = 32;|"
+                                "age = 1;|emit_maxoverride = 99;|scale = 1.6;");
+    double east = 0;
+    auto fly = [&](int ticks, double metres) {
+        for (int i = 0; i < ticks; ++i) {
+            FixedVec at = test_Metres(east += metres, 0, 0);
+            ptl_MoveEffect(effect, &at);
+            test_TickParticles(1);
+        }
+        std::vector<float> places;
+        for (const Particle& p : test_System(effect).Particles()) places.push_back(p.position.z);   // east
+        std::ranges::sort(places);
+        return places;
+    };
+    EXPECT_NEAR(fly(120, 0).size(), 32, 1) << "at rest as many as ever";
+    std::vector<float> tail = fly(120, 0.72);   // 45 m/s
+    EXPECT_GT(tail.back() - tail.front(), 15);
+    for (size_t i = 1; i < tail.size(); ++i) EXPECT_LT(tail[i] - tail[i - 1], 0.6f);
+    size_t before = tail.size();
+    east += 500;   // it was put somewhere else
+    for (float place : fly(1, 0)) EXPECT_TRUE(place <= tail.back() || place > tail.back() + 499) << place;
+    EXPECT_LE(fly(60, 0).size(), before);
+}
+
 TEST_F(ParticleSystems, ADistributedBurstLiesEvenlyRoundTheSpawnDirection) {
     EffectHandle effect =
         Start(ONCE + "flags = BURSTDISTRIBUTE EMITVECTOR;|emit_burst = 4;|speed = 1;|spread = 90;|spread_skip = 90;");

@@ -92,7 +92,7 @@ bool _ParticleSystem::SpawnParticle(const ParticleBirth& birth) {
     p.size = chance.Around(graphic.scale, graphic.scale_adj);
     p.color = static_cast<uint32_t>(ptl_ToInt(graphic.alpha * 255)) << 24 | graphic.colors[chance.Below(4)];
 
-    float life = chance.Around(life_, life_spread_);
+    float life = chance.Around(life_, life_spread_) / std::sqrt(birth.haste);
     p.life_rate = life > 0 ? CURVE_ENTRIES / life : 0;
     p.life_left = life - birth.age_offset;
     p.life_position = birth.age_offset * p.life_rate;

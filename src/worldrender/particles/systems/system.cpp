@@ -195,7 +195,20 @@ void _ParticleSystem::SpawnBurst(ParticleBirth birth, int* allowed) {
     }
 }
 
+// What burns and falls would leave separate beads of fire. So a fast emitter closes up its particles; and each lives
+// shorter, or there would be too many at a time.
+float _ParticleSystem::HasteOver(float metres, float dt) const {
+    constexpr float MOST = 8, CLOSE = 0.25f;   // of its size: the lowest density draws every fourth
+    float gap = metres / dt * interval_, wanted = CLOSE * params_.graphics[0].scale;
+    return gap > wanted && wanted > 0 ? std::min(gap / wanted, MOST) : 1;
+}
+
 void _ParticleSystem::AccumulateEmission(float dt) {
+    constexpr float JUMPED = 8;   // metres in a tick: it was put somewhere else
+    Vec3 way = emits_along_way_ ? origin_ - previous_origin_ : Vec3{};
+    if (math_Length(way) > JUMPED) way = {};
+    float haste = HasteOver(math_Length(way), dt);
+    dt *= haste;
     accumulator_ += dt;
     auto countBursts = [this](int bursts) {
         if (!Has(PTL_FOREVEREMIT)) remaining_ = Saturate(remaining_ - int64_t{bursts} * params_.emit_burst);
@@ -204,7 +217,12 @@ void _ParticleSystem::AccumulateEmission(float dt) {
     float offset = 0;
     while (remaining_ > 0 && accumulator_ > next_emission_) {
         accumulator_ -= next_emission_;
-        SpawnBurst({.position = origin_, .axis = axis_, .overdue = accumulator_, .age_offset = offset}, &allowed);
+        SpawnBurst({.position = origin_ - way * std::min(accumulator_ / dt, 1.0f),
+                    .axis = axis_,
+                    .overdue = accumulator_ / haste,
+                    .age_offset = offset / haste,
+                    .haste = haste},
+                   &allowed);
         countBursts(1);
         next_emission_ = IntervalAt(interval_, params_.emit_rate_func, life_position_);
         offset += next_emission_;

@@ -29,6 +29,7 @@ struct ParticleBirth {
     Vec3 position, axis;
     float overdue = 0;      // seconds: one that would have died by now is not born
     float age_offset = 0;   // seconds that it has lived already
+    float haste = 1;        // of its emitter, which emits so many times as often
     const _ParticleSystem* parent = nullptr;
     size_t parent_index = 0;
     bool distribute = false;   // evenly round the axis, after the one before it
@@ -114,6 +115,7 @@ protected:
     int capacity_ = 0;
     Vec3 origin_, previous_origin_;
     ParticleBounds bounds_;   // of the particles' centres
+    bool emits_along_way_ = false;
 
 private:
     void SetEmission(float rate, float duration);
@@ -124,6 +126,7 @@ private:
     bool RestsUnseen();
     void Step(float dt);
     void RemoveDead(float dt);
+    float HasteOver(float metres, float dt) const;
     void AccumulateEmission(float dt);
     void EmitChildren(size_t index, float dt, int* allowed);
     void SpawnBurst(ParticleBirth birth, int* allowed);
