@@ -148,17 +148,20 @@ static Vec3 Surface(const Mesh& body, Vec3 middle, Vec3 way) {
     return middle + way * (math_Dot(normal, face.corners[0].at - middle) / math_Dot(normal, way));
 }
 
-void shape_Weather(Mesh* mesh, float size) {
-    constexpr float DEEP = 0.32f;   // of the radius
-    const Mesh body = std::move(*mesh);
-    Vec3 middle;
-    float corners = 0, radius = 0;
-    for (const MeshFace& face : body)
-        for (const MeshCorner& c : face.corners) middle = middle + c.at, ++corners;
-    middle = middle * (1 / corners);
-    for (const MeshFace& face : body)
-        for (const MeshCorner& c : face.corners) radius += math_Length(c.at - middle) / corners;
+// Of what is closed.
+static float Volume(const Mesh& mesh, Vec3 middle) {
+    float sum = 0;
+    for (const MeshFace& face : mesh)
+        for (size_t i = 2; i < face.corners.size(); ++i)
+            sum += math_Dot(face.corners[0].at - middle,
+                            math_Cross(face.corners[i - 1].at - middle, face.corners[i].at - middle)) /
+                   6;
+    return sum;
+}
 
+// A quarter of the way round has so many faces.
+static Mesh Weathered(const Mesh& body, Vec3 middle, float radius, int steps) {
+    constexpr float DEEP = 0.32f;   // of the radius
     // Beds that lie nearly level, and what has come off them.
     auto weather = [&](MeshCorner c, Vec3 way) {
         float bulge = Noise(c.at * (3 / radius)), bed = Noise({c.at.x * 1.2f, c.at.y * 1.2f, c.at.z * 3});
@@ -166,8 +169,7 @@ void shape_Weather(Mesh* mesh, float size) {
         c.at = c.at - way * (DEEP * radius * (1 - 0.8f * above) * (0.5f * bulge + 0.5f * bed - 0.5f));
         return c;
     };
-    mesh->clear();
-    const int steps = std::max(2, static_cast<int>(std::lround(1.6f * radius / size)));   // a quarter of the way round
+    Mesh mesh;
     for (int octant = 0; octant < 8; ++octant) {
         Vec3 side{octant & 1 ? -1.0f : 1.0f, octant & 2 ? -1.0f : 1.0f, octant & 4 ? -1.0f : 1.0f};
         const bool mirrored = side.x * side.y * side.z < 0;
@@ -181,7 +183,7 @@ void shape_Weather(Mesh* mesh, float size) {
             MeshFace face = under;
             face.corners.clear();
             for (Vec3 way : {a, b, c}) face.corners.push_back(weather(OnFace(under, Surface(body, middle, way)), way));
-            mesh->push_back(std::move(face));
+            mesh.push_back(std::move(face));
         };
         for (int i = 0; i < steps; ++i)
             for (int k = 0; i + k < steps; ++k) {
@@ -189,6 +191,29 @@ void shape_Weather(Mesh* mesh, float size) {
                 if (i + k + 1 < steps) add(wayTo(i + 1, k), wayTo(i + 1, k + 1), wayTo(i, k + 1));
             }
     }
+    return mesh;
+}
+
+void shape_Weather(Mesh* mesh, float size) {
+    constexpr int FINE = 8;
+    const Mesh body = std::move(*mesh);
+    Vec3 middle;
+    float corners = 0, radius = 0;
+    for (const MeshFace& face : body)
+        for (const MeshCorner& c : face.corners) middle = middle + c.at, ++corners;
+    middle = middle * (1 / corners);
+    for (const MeshFace& face : body)
+        for (const MeshCorner& c : face.corners) radius += math_Length(c.at - middle) / corners;
+
+    const int steps = std::max(2, static_cast<int>(std::lround(1.6f * radius / size)));
+    *mesh = Weathered(body, middle, radius, steps);
+    if (steps >= FINE) return;
+    // Large faces cut through what small ones go round: a rock would shrink as one goes away. With the same volume its
+    // corners would stand out, so this is half the way there.
+    float fuller = Volume(Weathered(body, middle, radius, FINE), middle) / Volume(*mesh, middle);
+    float grown = std::pow(fuller, 1.0f / 6);
+    for (MeshFace& face : *mesh)
+        for (MeshCorner& c : face.corners) c.at = middle + (c.at - middle) * grown;
 }
 
 // Joins rings of corners. u runs round, v from the last ring (0) to the first (1), both in parts.

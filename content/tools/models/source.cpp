@@ -419,7 +419,7 @@ private:
     }
     void Rock(Words& w) {
         Vec3 a = w.Point(), b = w.Point();
-        constexpr float FACES[] = {0.33f, 0.4f, 0.8f, 2.4f};   // metres, for each level
+        constexpr float FACES[] = {0.33f, 0.4f, 0.8f, 1.6f};   // metres, for each level
         int cuts = static_cast<int>(w.Number());
         Add(w, shape_Rock(a, b, cuts, static_cast<uint32_t>(w.Number())), /*convex=*/true, FACES[level_]);
     }
