@@ -426,6 +426,21 @@ TEST(Heard, OfTwelveLoopsTheEightLoudest) {
     EXPECT_EQ(sounding(2), "##..........");
 }
 
+TEST(Heard, AnOwnersNextLoopUnderTheSameKeyHasItsOwnSound) {
+    Stage stage;
+    stage.Empty();
+    auto hear = [&](const char* set, int number) {
+        Recording heard = stage.Loops(30, [&](int) {
+            snd_LoopObjectSound(&dcb_Static()[20], snd_FindSound(set), InSky(12), /*key=*/32, 20, LOOP_PITCH_UNCHANGED,
+                                LOOP_VOLUME_FULL, nullptr, 0);
+        });
+        return heard.Part(0.3, 0.45).LevelAt(ToneHertz(number));
+    };
+    EXPECT_GT(hear("T0", 0), -40);
+    EXPECT_GT(hear("T1", 1), -40);
+    EXPECT_LT(hear("T1", 0), -55) << "the first has faded";
+}
+
 TEST(Heard, APassingSourceFallsInPitchAndSoDoesOneThatIsLeftBehind) {
     Stage stage;
     stage.Empty();

@@ -36,6 +36,7 @@ struct LoopSoundSlot {
 struct LoopChannel {
     AudioHandle handle = 0;   // 0: free
     LoopId id;
+    const AudioSample* sample = nullptr;
     int direction = 0;
     float volume = 0;   // on its way to the play's, or to 0 when its loop has ended
     uint32_t pitch = 0;
@@ -143,6 +144,8 @@ struct LoopPlay {
     int direction, volume;
     uint32_t pitch;
     bool on_channel = false;
+    // Under the same key its owner may have asked for another sound before, which still fades.
+    bool IsOn(const LoopChannel& channel) const { return channel.id == id && channel.sample == sample; }
 };
 
 LoopPlay PlayOf(const Candidate& c) {
@@ -172,7 +175,7 @@ LoopChannel* FindFreeChannel(std::span<const LoopPlay> plays) {
     auto free = std::ranges::find(loops.channels, 0u, &LoopChannel::handle);
     if (free == std::end(loops.channels))
         free = std::ranges::find_if(loops.channels, [plays](const LoopChannel& channel) {
-            return std::ranges::find(plays, channel.id, &LoopPlay::id) == plays.end();
+            return std::ranges::none_of(plays, [&](const LoopPlay& play) { return play.IsOn(channel); });
         });
     return free == std::end(loops.channels) ? nullptr : free;
 }
@@ -181,7 +184,7 @@ void HandOutChannels(std::span<LoopPlay> plays, int32_t ticks) {
     const float left = std::pow(LEFT_AFTER_TICK, static_cast<float>(ticks));
     for (LoopChannel& channel : loops.channels) {
         if (!channel.handle) continue;
-        auto play = std::ranges::find(plays, channel.id, &LoopPlay::id);
+        auto play = std::ranges::find_if(plays, [&](const LoopPlay& p) { return p.IsOn(channel); });
         if (play != plays.end()) play->on_channel = true;
         if (MoveChannel(&channel, play == plays.end() ? nullptr : &*play, left)) continue;
         aud_StopHandle(channel.handle);
@@ -194,7 +197,7 @@ void HandOutChannels(std::span<LoopPlay> plays, int32_t ticks) {
         float volume = static_cast<float>(play.volume) * (1 - left);
         AudioHandle handle = aud_PlayOnChannelNow(
             number, play.sample, play.direction, static_cast<int>(std::lround(volume)), 0, play.pitch, /*key=*/nullptr);
-        *free = {handle, play.id, play.direction, volume, play.pitch};
+        *free = {handle, play.id, play.sample, play.direction, volume, play.pitch};
     }
 }
 
@@ -229,7 +232,7 @@ void snd_SetObjectLoop(const LoopSoundRequest& request) {
     for (uint8_t layer = 0; request.set && layer < request.set->layers.size(); ++layer) {
         LoopSoundSlot* slot = FindOrTakeSlot({request.owner, request.key, layer});
         if (!slot) continue;
-        slot->set = request.set;
+        if (std::exchange(slot->set, request.set) != request.set) slot->range = 0;   // the next update finds it
         slot->position = request.position;
         slot->velocity = request.velocity ? *request.velocity : FixedVec{};
         slot->pitch = request.pitch;
