@@ -1,7 +1,9 @@
 // What the physics does to those who sit in a vehicle.
 #include "ai/fleet.h"
+#include "combat/player/player.h"
 #include "combat/rounds/range.h"
 #include "combat/wounds/death.h"
+#include "game/actions/actions.h"
 #include "missions/events/orders.h"
 #include "missions/wac/wac.h"
 #include "vehicles/physics/contacts.h"
@@ -114,6 +116,18 @@ TEST(Crews, WhoRidesAlongGoesRoundTheHouseThatStandsBetween) {
         EXPECT_EQ(man->mounted_on, lorry);
         EXPECT_LT(math_ToFloat(math_Length(man->pose.position - last)), 3.5f);
     }
+}
+
+// In a seat the key that jumps on foot does nothing to their hands.
+TEST(Crews, APassengersSightsStayUpWhileTheJumpKeyIsHeld) {
+    PlayedGame game("island.bms", 0);
+    ASSERT_TRUE(game.ok);
+    VehicleDcb* jeep = fleet_Add({.type = 1293, .x = 20, .y = -70, .team = 1});
+    ASSERT_TRUE(jeep && dcb_TakeSeat(game.player, jeep, 0));
+    ASSERT_EQ(game.player->mount_kind, MOUNT_PASSENGER);
+    ASSERT_TRUE(game.Aim("WPN_M4AUTO"));
+    game.Play(40, {ACTION_JUMP});
+    EXPECT_TRUE(player_State.zoomed && !player_State.at_hip);
 }
 
 // Whatever killed him: all falls begin upright, and some are shorter than others.

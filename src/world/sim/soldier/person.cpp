@@ -351,7 +351,7 @@ bool person_IsOnBareGround(const PersonDcb& p) {
 }
 
 bool person_JumpsNow(const PersonDcb& p) {
-    return p.control & CONTROL_JUMP && !(p.flags & (DCB_AIRBORNE | DCB_IN_WATER)) &&
+    return p.control & CONTROL_JUMP && !p.mounted_on && !(p.flags & (DCB_AIRBORNE | DCB_IN_WATER)) &&
            person_GetStance(p) == STANCE_STAND;
 }
 
