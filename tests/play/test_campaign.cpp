@@ -484,6 +484,23 @@ TEST(CampaignWaypoints, StayUntilTheDeedIsDone) {
     EXPECT_EQ(player_Goals.selected->ssn, HARBOUR);
 }
 
+// Also for who stands right on it, as at the landing place that "The Way Home" has them hold.
+TEST(CampaignWaypoints, AreNotReachedByAStepWhereADeedIsAskedFor) {
+    constexpr int LANDING = 1202, CROSSROADS = 1201;
+    PlayedGame game("tarn3.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    game.Play(20);
+    auto shownOn = [&game](int waypoint) {
+        player_Goals.selected = dcb_FindBySsn(waypoint);
+        FixedVec at = player_Goals.selected->pose.position;
+        game.Place(math_ToFloat(at.x), math_ToFloat(at.y), 0);
+        game.Play(2);
+        return player_Goals.selected->ssn;
+    };
+    EXPECT_EQ(shownOn(LANDING), LANDING);
+    EXPECT_EQ(shownOn(CROSSROADS), LANDING) << "that one only shows the way";
+}
+
 // The last man of the west end may stand behind who has walked through it.
 TEST(CampaignWaypoints, OfFirstLightShowWhereTheNextEnemiesAre) {
     constexpr int WEST_END = 1201, WELL = 1202, HILL_PATH = 1203, NORTH_SIDE = 1204;

@@ -155,6 +155,7 @@ bool player_GoalConditionsMet(const DCB* goal, bool* out) {
 }
 
 static bool IsReached(const DCB* goal) {
+    if (!goal->size) return false;   // something has to be done there
     int64_t dx = std::abs(int64_t{goal->pose.position.x} - player_Local->pose.position.x);
     int64_t dy = std::abs(int64_t{goal->pose.position.y} - player_Local->pose.position.y);
     return std::max(dx, dy) + std::min(dx, dy) / 2 <= goal->size;
