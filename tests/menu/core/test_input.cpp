@@ -120,6 +120,38 @@ TEST_F(MenuInput, EscapeClosesAnOpenListAndOnlyThenThePage) {
     EXPECT_FALSE(list.IsVisible());
 }
 
+TEST_F(MenuInput, AnOpenListHasTheKeyboard) {
+    const std::string accept = test_Window("BUTTON", "ACCEPT", {}, "<HOTKEY VIRTUAL>VK_RETURN</HOTKEY>");
+    const std::string items = "<ITEMS><ITEM VALUE=1>A</ITEM><ITEM VALUE=2>B</ITEM><ITEM VALUE=3>C</ITEM>"
+                              "<ITEM VALUE=4>D</ITEM><ITEM VALUE=5>E</ITEM></ITEMS>";
+    const std::string combo = test_Window("COMBOBOX", "CHOICE", {0, 0, 100, 20},
+                                          "<LIST_BOX><POSITION><TOP>20</TOP><WIDTH>100</WIDTH><HEIGHT>60</HEIGHT>"
+                                          "</POSITION><MIN_ITEM_HEIGHT>20</MIN_ITEM_HEIGHT>" +
+                                              items + "</LIST_BOX>");
+    menu.Open("S", Page(accept + combo));
+    _ListWnd& list = menu.Get<_ComboWnd>("CHOICE")->GetList();
+    list.SelectItemByValue(1);
+    list.EnableItem(2, false);
+    auto press = [&](std::initializer_list<int> keys) {
+        menu.Click(20, 10);
+        ASSERT_TRUE(list.IsVisible());
+        Heard();
+        for (int key : keys) menu.Key(key);
+        EXPECT_FALSE(list.IsVisible());
+    };
+    press({KEY_DOWN, KEY_DOWN, KEY_ENTER});   // past the one that cannot be chosen
+    EXPECT_EQ(list.GetSelectedValue(), 4);
+    EXPECT_EQ(Heard(), Lines{});   // the page is not accepted
+    press({KEY_DOWN, KEY_DOWN, KEY_DOWN, KEY_ENTER});
+    EXPECT_EQ(list.GetSelectedValue(), 5);
+    EXPECT_EQ(list.GetFirstRow(), 2);
+    press({KEY_UP, KEY_UP, KEY_UP, KEY_ESCAPE});
+    EXPECT_EQ(list.GetSelectedValue(), 5);
+    Heard();
+    menu.Key(KEY_ENTER);
+    EXPECT_EQ(Heard(), Lines{"ACCEPT"});
+}
+
 TEST_F(MenuInput, AModalWindowComesToTheFrontAndKeepsInputToItself) {
     const std::string close = test_Window("BUTTON", "NO", {0, 0, 50, 50}, Action("WINDOW STATE=SHOW TOGGLE", "BOX"));
     menu.Open("S", Page(test_Window("PLAIN MODAL HIDDEN", "BOX", {200, 200, 400, 400}, close) +

@@ -105,6 +105,25 @@ TEST_F(Options, WhatIsAcceptedIsStoredAndWhatIsNotIsLeft) {
     }
 }
 
+TEST_F(Options, ASlidersArrowIsFeltAndReachesBothEnds) {
+    MenuProgram program;
+    program.Click("OPEN_OPTIONS");
+    OpenTab(program, "RADIO_TAB_SOUND");
+    auto* slider = program.Find<_ScrollWnd>("MUSICVOLUME");
+    const MenuRect bar = slider->GetScreenRect();
+    auto press = [&](int x) {
+        program.Click({x, (bar.top + bar.bottom) / 2});
+        return slider->GetPos();
+    };
+    slider->SetPos(100);
+    EXPECT_GE(press(bar.right - 5), 110);
+    EXPECT_EQ(press(bar.left + 5), 100);
+    for (int i = 0; i < 20; ++i) press(bar.right - 5);
+    EXPECT_EQ(slider->GetPos(), 255);
+    for (int i = 0; i < 20; ++i) press(bar.left + 5);
+    EXPECT_EQ(slider->GetPos(), 0);
+}
+
 TEST_F(Options, AValueThatThePageCannotShowStaysUntilItIsChanged) {
     MenuProgram program;
     cfg_Settings.xhair_color = 0x123456;

@@ -5,6 +5,7 @@
 #include "menu/widgets/buttons/check.h"
 #include "menu/widgets/lists/combo.h"
 #include "menu/widgets/lists/spinlist.h"
+#include <algorithm>
 #include <cmath>
 #include <map>
 
@@ -145,9 +146,17 @@ static void EnableJoystickOptions() {
     options_Page.Enable("ENABLE_FORCE_FEEDBACK", on);
 }
 
+// A press on an arrow is a twentieth of the way, and one beside the shuttle a tenth.
+static void SetRange(_ScrollWnd* slider, int least, int most) {
+    const int step = std::max((most - least + 19) / 20, 1);
+    slider->SetStep(step);
+    slider->SetPage(2 * step);
+    slider->SetRange(least, most);
+}
+
 void values_Show() {
     for (const auto& row : SLIDERS)
-        if (auto* slider = options_Page.Find<_ScrollWnd>(row.window)) slider->SetRange(row.least, row.most);
+        if (auto* slider = options_Page.Find<_ScrollWnd>(row.window)) SetRange(slider, row.least, row.most);
     LimitDetails();
     values_ShowDetails(cfg_Settings);
     ShowRows(SETTINGS, cfg_Settings);

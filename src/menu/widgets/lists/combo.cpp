@@ -4,6 +4,9 @@
 #include "gfx/ghw/frame/renderstate.h"
 #include "gfx/ghw/material/material.h"
 #include "menu/core/elements.h"
+#include "platform/desktop/input.h"
+#include <algorithm>
+#include <utility>
 
 int _ComboWnd::ApplyAttributes(const MarkupNode& element) {
     _StaticWnd::ApplyAttributes(element);
@@ -26,12 +29,26 @@ void _ComboWnd::Open() {
     if (other && other != this) other->FireEvent(EVENT_PRESSED, AsEvent());
     list_.Show(true);
     SetPopup();
+    SetFocus();
     RaiseToTop();   // so the list gets the mouse before what it covers
 }
 
 void _ComboWnd::Close() {
+    if (std::optional<int> left = std::exchange(left_, {})) list_.SelectItem(std::max(*left, 0), *left >= 0);
     list_.Show(false);
     if (mnu_Windows.popup == this) ClearPopup();
+    if (HasFocus()) ClearFocus();
+}
+
+void _ComboWnd::OnKeyDown(int key) {
+    if (!list_.IsVisible()) return;
+    if (key == KEY_UP || key == KEY_DOWN) {
+        if (!left_) left_ = list_.CountSelected() ? list_.GetFirstSelected() : -1;
+        list_.StepSelection(key == KEY_DOWN ? 1 : -1);
+    } else if (key == KEY_ENTER) {
+        left_.reset();
+        list_.CountSelected() ? list_.ChooseSelected() : Close();
+    }
 }
 
 void _ComboWnd::ForgetPresses() {
@@ -49,12 +66,15 @@ void _ComboWnd::OnCommand(const _Window& source, MenuEvent event, const WindowEv
     // A quick choice is the second half of a double click, whose first half opened the list.
     bool chosen = event == EVENT_ITEM_SELECTED || event == EVENT_ITEM_ACTIVATED;
     if (&source == &list_ && chosen) {
+        left_.reset();
         FireEvent(EVENT_ITEM_SELECTED, data);
         Close();
     } else if (IsOwnCommand(source) && mnu_IsLeftPress(event)) {
         OnLeftPress(event, data.As<MouseEventData>());
     } else if (IsOwnCommand(source) && event == EVENT_PRESSED) {
         list_.IsVisible() ? Close() : Open();
+    } else if (IsOwnCommand(source) && event == EVENT_KEY_DOWN) {
+        OnKeyDown(data.As<KeyEventData>().key);
     }
     _Window::OnCommand(source, event, data);
 }

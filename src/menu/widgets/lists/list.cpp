@@ -258,8 +258,27 @@ void _ListWnd::PressItem(MenuEvent event, MenuPoint at) {
     ListItem* item = ItemAt(index);
     if (!multi_select_) ClearSelection();
     item->state = IsSelected(*item) ? STATE_DEFAULT : STATE_SELECTED;
-    FireEvent(event == EVENT_LEFT_DOUBLE ? EVENT_ITEM_ACTIVATED : EVENT_ITEM_SELECTED,
-              ListItemEvent{AsEvent(), index, item->state, item->data.value});
+    FireItem(event == EVENT_LEFT_DOUBLE ? EVENT_ITEM_ACTIVATED : EVENT_ITEM_SELECTED, index);
+}
+
+void _ListWnd::FireItem(MenuEvent event, int index) {
+    const ListItem& item = *ItemAt(index);
+    FireEvent(event, ListItemEvent{AsEvent(), index, item.state, item.data.value});
+}
+
+void _ListWnd::StepSelection(int direction) {
+    int index = CountSelected() ? GetFirstSelected() : direction > 0 ? -1 : GetItemCount();
+    do index += direction;
+    while (ItemAt(index) && !IsItemEnabled(index));
+    if (!ItemAt(index)) return;
+    const int first = first_row_, row = CountShownBefore(index);
+    SelectItem(index);
+    scroll_bar_.SetPos(std::clamp(first, std::min(row - rows_ + 1, row), row));
+    first_row_ = scroll_bar_.GetPos();
+}
+
+void _ListWnd::ChooseSelected() {
+    if (CountSelected()) FireItem(EVENT_ITEM_SELECTED, GetFirstSelected());
 }
 
 void _ListWnd::OnCommand(const _Window& source, MenuEvent event, const WindowEvent& data) {

@@ -64,6 +64,10 @@ public:
     int GetSelectedValue() const;
     const ListItemData* GetSelectedData() const;
 
+    // By the arrow keys: selects the next item that can be chosen, which fires nothing, and keeps it in sight.
+    void StepSelection(int direction);
+    void ChooseSelected();   // fires what a press on it would
+
     void Relayout();
     void ScrollTo(int index);   // makes it the first row, as far as the list reaches
     int GetFirstRow() const { return first_row_; }
@@ -86,6 +90,7 @@ private:
     bool ReadItems(const MarkupNode& element);
     void ReadItem(const MarkupNode& element);
     void PressItem(MenuEvent event, MenuPoint at);
+    void FireItem(MenuEvent event, int index);
     void DrawItem(int index, const MenuRect& row);
     static int CompareItems(const ListItem& a, const ListItem& b, ListSort type, bool ascending);
 

@@ -112,8 +112,8 @@ void _ScrollWnd::OnCommand(const _Window& source, MenuEvent event, const WindowE
     if (event == EVENT_WHEEL) return TurnWheel(data);
     if (&source == this && OnTrackEvent(event, data)) return;
     if (&source == &shuttle_ && OnShuttleEvent(event, data)) return;
-    if (event == EVENT_PRESSED && &source == &up_) return ScrollTo(position_ - 1.0);
-    if (event == EVENT_PRESSED && &source == &down_) return ScrollTo(position_ + 1.0);
+    if (event == EVENT_PRESSED && &source == &up_) return ScrollTo(static_cast<double>(position_) - step_);
+    if (event == EVENT_PRESSED && &source == &down_) return ScrollTo(static_cast<double>(position_) + step_);
     PassToParent(*this, event, data);
 }
 

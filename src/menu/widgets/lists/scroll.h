@@ -15,6 +15,7 @@ public:
 
     void SetRange(int minimum, int maximum);   // 0 to 0 when the maximum is the smaller
     void SetPage(int page) { page_ = page; }   // the shuttle's length follows at the next SetRange
+    void SetStep(int step) { step_ = step; }   // of a press on an arrow
     void SetPos(int position);
     int GetPos() const { return position_; }
     void TurnWheel(const WindowEvent& data);   // an EVENT_WHEEL over what it scrolls
@@ -38,7 +39,7 @@ private:
     _ButtonWnd shuttle_, up_, down_;
     bool horizontal_ = false;
     int position_ = 0, minimum_ = 0, maximum_ = 0;
-    int page_ = 10;
+    int step_ = 1, page_ = 10;
     int arrow_size_ = 20;
     int shuttle_length_ = 0;
     int drag_anchor_ = 0, drag_position_ = 0;   // the pointer and the position when the shuttle was pressed
