@@ -329,6 +329,25 @@ TEST(SavedFile, MayBeWrongAboutSeatsAndAttackers) {
     EXPECT_EQ(jeep->attackers, 0);
 }
 
+// The difficulty is that of the mission that runs, and the wounds keep their share of it.
+TEST(SavedFile, GoesOnAtTheDifficultyThatIsChosenNow) {
+    PlayedGame game("tarn1.bms", 0);
+    ASSERT_TRUE(game.ok);
+    const int usual = game_Start.difficulty, most = dcb_GetMaxHealth(player_Local);
+    player_Local->health = static_cast<int16_t>(most / 2);
+    Bytes save = save_BuildGame("", 2);
+    for (auto [difficulty, health] : {std::pair{0, most}, {1, most / 2}, {2, most / 4}}) {
+        game_Start.difficulty = difficulty;
+        EXPECT_EQ(LoadAfresh(&game, save).empty(), difficulty == usual);
+        EXPECT_EQ(player_Local->health, health) << difficulty;
+        EXPECT_EQ(dcb_GetMaxHealth(player_Local), 2 * health) << difficulty;
+    }
+    save = save_BuildGame("", 2);   // at the hardest
+    game_Start.difficulty = usual;
+    LoadAfresh(&game, save);
+    EXPECT_EQ(player_Local->health, most / 2);
+}
+
 // Who has saved as a rifleman and then chosen to be a medic is a rifleman again, with a body that can be hit.
 TEST(SavedFile, BringsBackTheClassWithItsBody) {
     constexpr uint8_t MEDIC = 5, RIFLEMAN = 8;

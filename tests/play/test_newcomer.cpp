@@ -1,9 +1,10 @@
 // How hard the missions are for somebody who plays for the first time. Run it by hand after a change of the fights:
 // MISSION=tarn2.bms TRIES=60 build/play/tests/test_play --gtest_also_run_disabled_tests --gtest_filter='*Newcomer*'
-// FIRST=20 goes on where 20 tries have ended, so that several programs can share them.
+// FIRST=20 goes on where 20 tries have ended, so that several programs can share them. DIFFICULTY=0 is Easy, 2 Hard.
 // DELAY=5 begins each of them five ticks later. One tick's difference decides up to a fifth of a mission's figures, so
 // compare two versions by several delays.
 #include "core/log/log.h"
+#include "game/game.h"
 #include "support/missions/campaign.h"
 #include "support/missions/newcomer.h"
 #include <cstdlib>
@@ -32,9 +33,10 @@ TEST(DISABLED_Newcomer, WinsSomeOfTheTries) {
     PlayedGame game(mission, 0, 0);
     ASSERT_TRUE(game.ok);
     game.EndTruce();
+    game_Start.difficulty = stoi(Variable("DIFFICULTY", "1"));
     NewcomerTry all;
     for (int i = first; i < first + count; ++i) {
-        if (i > first) game.Restart();
+        game.Restart();
         game.Play(delay);
         Newcomer newcomer(&game, static_cast<unsigned>(i),
                           orders == ORDERS.end() ? std::vector<WalkStep>{} : orders->second);
@@ -54,6 +56,7 @@ TEST(DISABLED_Newcomer, WinsSomeOfTheTries) {
     }
     log_Info("%d of %d tries won; stopped %d, comrades %d, others %d; %d of %d comrades live", won, count,
              all.stopped_by_player, all.stopped_by_comrades, all.stopped_otherwise, all.comrades_left, all.comrades);
+    if (game_Start.difficulty != 1) return;
     EXPECT_GE(won * 100, count * 30);
     EXPECT_LE(won * 100, count * 75);
 }

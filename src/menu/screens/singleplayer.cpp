@@ -6,9 +6,11 @@
 #include "menu/frontend.h"
 #include "menu/screens/screens.h"
 #include "menu/widgets/lists/list.h"
+#include "menu/widgets/lists/spinlist.h"
 #include "missions/campaign.h"
 #include "missions/missiontable.h"
 #include "net/session/session.h"
+#include "platform/desktop/input.h"
 #include "server/cycle.h"
 #include <algorithm>
 
@@ -116,14 +118,53 @@ static void DrawTicks(MenuEvent, const WindowEvent&, int) {
     }
 }
 
+// By the arrow keys.
+static void spscr_OnStep(MenuEvent, const WindowEvent&, int direction) {
+    if (!Missions()) return;
+    Missions()->StepSelection(direction);
+    Missions()->ChooseSelected();
+}
+
+// ---- The difficulty ----
+
+static void ShowDifficulty(int difficulty) {
+    if (auto* choice = SINGLE_PLAYER.Find<_SpinListWnd>("DIFFICULTY")) choice->SelectValue(difficulty);
+    SINGLE_PLAYER.SetTextByKey("DIFFICULTY_HELP", "DIFFICULTY_HELP_" + std::to_string(difficulty));
+}
+
+// The profile keeps it; the next mission takes it from there.
+static void spscr_OnDifficulty(MenuEvent, const WindowEvent& data, int) {
+    PlayerProfile* profile = profile_Current();
+    if (!profile) return;
+    profile->difficulty = std::clamp(data.As<SpinEvent>().value, 0, 2);
+    ShowDifficulty(profile->difficulty);
+}
+
+// A page can name no arrow keys. They press two windows that nobody sees, for the list, and the difficulty's arrows.
+static void RegisterArrowKeys() {
+    static constexpr struct {
+        int key;
+        const char* window;
+    } KEYS[] = {{KEY_UP, "MISSION_ABOVE"},
+                {KEY_DOWN, "MISSION_BELOW"},
+                {KEY_LEFT, "SPINLISTWND_DOWN"},
+                {KEY_RIGHT, "SPINLISTWND_UP"}};
+    for (const auto& row : KEYS)
+        if (_Window* window = SINGLE_PLAYER.Find(row.window)) window->RegisterHotKey(row.key, HOTKEY_VIRTUAL);
+}
+
 void spscr_Setup() {
     SINGLE_PLAYER.On("IA_LIST", HEAR_ITEMS, spscr_OnMissionList);
     SINGLE_PLAYER.On("IA_LIST", HEAR_DRAW, DrawTicks);
+    SINGLE_PLAYER.On("MISSION_ABOVE", HEAR_PRESS, spscr_OnStep, /*key=*/-1);
+    SINGLE_PLAYER.On("MISSION_BELOW", HEAR_PRESS, spscr_OnStep, /*key=*/1);
+    SINGLE_PLAYER.On("DIFFICULTY", HEAR_SPIN, spscr_OnDifficulty);
     SINGLE_PLAYER.On("ACCEPT", HEAR_PRESS, spscr_OnAccept);
     SINGLE_PLAYER.Disable("ACCEPT");
 }
 
 void spscr_Refresh() {
+    RegisterArrowKeys();   // for the windows of a page that was loaded again, too
     campaign_Load();
     SINGLE_PLAYER.Disable("ACCEPT");
     SINGLE_PLAYER.SetText("BRIEFING", "");
@@ -133,6 +174,7 @@ void spscr_Refresh() {
         List(/*ofCampaign=*/false);
         ChooseForThem();
     }
+    if (const PlayerProfile* profile = profile_Current()) ShowDifficulty(profile->difficulty);
     bink_ShowMenuVideo(VIDEO_HEADER);
     bink_ShowMenuVideo(VIDEO_FOOTER);
     bink_HideMenuVideo(VIDEO_MAIN);

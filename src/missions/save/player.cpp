@@ -6,6 +6,7 @@
 //         quick switch; 6 its own slot      357  number of their goals; the one passed over; up to 128 goals
 //      7  slot in their hands, counted from 1 488  the goal that the HUD points to
 //                                             523  the loadout text that an armory shows, 2048 bytes; older files: none
+//                                            1035  the difficulty, counted from 1; older files: 0, which is Normal
 //
 // 0 is no slot. All else is zero: it is made anew.
 #include "combat/player/player.h"
@@ -22,7 +23,7 @@
 
 static constexpr size_t GOALS_MOST = 128;
 static constexpr size_t HAND_AT = 4 * 7, OPTICS_AT = 4 * 19, GOALS_AT = 4 * 357, SELECTED_GOAL_AT = 4 * 488;
-static constexpr size_t LOADOUT_AT = 4 * 523;
+static constexpr size_t LOADOUT_AT = 4 * 523, DIFFICULTY_AT = 4 * 1035;
 
 static int32_t NumberOf(const WeaponSlot* slot) {
     const WeaponSlot* slots = player_State.slots;
@@ -76,6 +77,7 @@ void save_WritePlayer(std::span<uint8_t> record) {
     DescribePlayer(at, player_State, zoomed);
     DescribeGoals(at, player_Goals);
     std::ranges::copy(game_Start.loadout.substr(0, LOADOUT_TEXT - 1), record.subspan(LOADOUT_AT).begin());
+    at.Number(DIFFICULTY_AT, game_Start.difficulty + 1);
 }
 
 DcbHandle save_GetPlayerHandle(std::span<const uint8_t> record) {
@@ -157,6 +159,18 @@ void save_TakeHandWeapon(std::span<const uint8_t> record, uint32_t weaponStat) {
 
 // --- All else
 
+// The game goes on at the difficulty that it was started with now, and the wounds keep their share: each step halves
+// what the player can take.
+static void FitHealth(FieldReader at) {
+    int32_t counted = 0;
+    at.Number(DIFFICULTY_AT, counted);
+    const int saved = counted ? std::clamp(counted - 1, 0, 2) : 1, steps = game_Start.difficulty - saved;
+    const int health = player_Local->health;
+    if (health <= 0) return;
+    const int fitted = steps < 0 ? health << -steps : health >> steps;
+    player_Local->health = static_cast<int16_t>(std::clamp(fitted, 1, INT16_MAX));
+}
+
 void save_RestorePlayer(std::span<const uint8_t> record) {
     FieldReader at(record);
     LocalPlayer& p = player_State;
@@ -166,6 +180,7 @@ void save_RestorePlayer(std::span<const uint8_t> record) {
     p.night_vision_gain = std::clamp(p.night_vision_gain, 0, 4);
     p.sights_dot = std::clamp(p.sights_dot, 0, 2);
     if (zoomed) player_ToggleZoom();
+    FitHealth(at);
     player_Goals = {};
     DescribeGoals(at, player_Goals);
 }

@@ -10,6 +10,7 @@
 #include "input/input.h"
 #include "menu/screens/death/death.h"
 #include "menu/widgets/lists/list.h"
+#include "menu/widgets/lists/spinlist.h"
 #include "missions/campaign.h"
 #include "missions/missiontable.h"
 #include "net/client/client.h"
@@ -111,6 +112,55 @@ TEST(Screens, TheCampaignGoesOnWhereThePlayerIs) {
     EXPECT_EQ(next(), "");
     campaign_Forget(1);
     EXPECT_EQ(next(), "1. First Light");
+}
+
+// With the mouse, with the keys, and as it was left.
+TEST(Screens, TheDifficultyIsChosenBesideTheMissions) {
+    const int usual = PlayerProfile().difficulty;
+    MenuProgram program;
+    profile_Current()->difficulty = usual;
+    auto play = [&] {
+        program.Key(KEY_ENTER);
+        program.Tick(20);
+        EXPECT_EQ(program.State(), "Game Loop");
+        const int health = player_Local->health;
+        game_ExitReason = EXIT_LEFT;
+        program.Tick(5);
+        EXPECT_EQ(program.Screen(), "SINGLE_PLAYER");
+        return health;
+    };
+    program.Click("PLAY_ALONE");
+    EXPECT_EQ(program.Find<_SpinListWnd>("DIFFICULTY")->GetCurrentText(), "Normal");
+    const std::string help(program.Find<_StaticWnd>("DIFFICULTY_HELP")->GetText());
+    const int health = play();
+    program.Click("SPINLISTWND_DOWN");
+    EXPECT_EQ(program.Find<_SpinListWnd>("DIFFICULTY")->GetCurrentText(), "Easy");
+    EXPECT_NE(program.Find<_StaticWnd>("DIFFICULTY_HELP")->GetText(), help);
+    EXPECT_EQ(play(), 2 * health);
+    EXPECT_EQ(program.Find<_SpinListWnd>("DIFFICULTY")->GetCurrentText(), "Easy");
+    program.Key(KEY_RIGHT);
+    program.Key(KEY_RIGHT);
+    EXPECT_EQ(play(), health / 2);
+    profile_Load();
+    EXPECT_EQ(profile_Current()->difficulty, 2);
+    profile_Current()->difficulty = usual;
+    profile_Save();
+}
+
+TEST(Screens, TheArrowKeysWalkThroughTheMissions) {
+    MenuProgram program;
+    program.Click("PLAY_ALONE");
+    program.ClickItem("IA_LIST", "1.");
+    program.Key(KEY_DOWN);
+    program.Key(KEY_DOWN);
+    const std::string briefing(program.Find<_StaticWnd>("BRIEFING")->GetText());
+    program.Key(KEY_DOWN);
+    EXPECT_NE(program.Find<_StaticWnd>("BRIEFING")->GetText(), briefing);
+    program.Key(KEY_UP);
+    EXPECT_EQ(program.Find<_StaticWnd>("BRIEFING")->GetText(), briefing);
+    program.Key(KEY_ENTER);
+    EXPECT_EQ(program.State(), "Game Loop");
+    EXPECT_EQ(game_Start.mission_file, "tarn3.bms");
 }
 
 TEST(Screens, AMissionThatCannotLoadSaysSoAndLeadsBackToTheList) {

@@ -57,6 +57,7 @@ static const std::vector<ScreenWindowsRow> SCREENS = {
     {"main.mnu",
      "SINGLE_PLAYER",
      {{Is<_ListWnd>, {"IA_LIST"}},
+      {Is<_SpinListWnd>, {"DIFFICULTY"}},
       {Is<_ButtonWnd>, {"ACCEPT"}},
       {Is<_StaticWnd>, {"BRIEFING"}},
       {Is<_Window>, {"VIDEO_HEADER", "VIDEO_FOOTER"}}}},
