@@ -141,6 +141,27 @@ TEST(Camera, WhoIsThrownAtItKeepsItAtADistance) {
     }
 }
 
+TEST(Camera, WhoHasDiedOnASlopeIsSeenFromAboveTheGround) {
+    PlayedGame game("tarn2.bms", 0);
+    ASSERT_TRUE(game.ok);
+    FixedPose& body = game.player->pose;
+    for (auto [x, y] : {std::pair{133.7f, 155.0f}, {129.6f, 151.6f}, {170.9f, 134.4f}}) {
+        for (int side = 0; side < 8; ++side) {
+            game.Place(x, y, 45.0f * static_cast<float>(side));
+            cam_SetTarget(game.player, CAMERA_DEAD);
+            cam_WatchKiller(math_PointAhead(body, 20 * FIXED_ONE));
+            for (int tick = 0; tick < 30; ++tick) {   // falls towards it
+                body.position = math_PointAhead(body, -FIXED_ONE / 20);
+                body.position.z = polytrn_GetGroundHeight(body.position.x, body.position.y);
+                game.player->previous = body;
+                cam_UpdateView();
+                const FixedVec eye = cam_View.pose.position;
+                ASSERT_GT(eye.z, polytrn_GetGroundHeight(eye.x, eye.y) + FIXED_ONE / 5) << x << " " << side;
+            }
+        }
+    }
+}
+
 TEST(Camera, TheHeadTiltsToTheSideThatItLeansTo) {
     PlayedGame game("island.bms", 0);
     ASSERT_TRUE(game.ok);

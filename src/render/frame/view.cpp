@@ -51,8 +51,9 @@ static void ChooseCamera() {
     bool drives = player.mount_kind == MOUNT_DRIVER || player.mount_kind == MOUNT_DRIVER_ONLY;
     int mode = game_Session.outside_view && drives ? CAMERA_CHASE : CAMERA_EYES;
     bool awaitsHisPlace = client_State.choosing_insertion && player.mount_kind == MOUNT_NONE;
-    // Who fired is known two ticks later, and may want another place for the camera: it would flash up there.
-    bool fallen = player.flags & DCB_DEAD && game_TickCount - player.death_tick > 2;
+    // Who fired is known two ticks later, and may want another place for the camera. Until then it holds still.
+    bool dead = player.flags & DCB_DEAD, fallen = dead && game_TickCount - player.death_tick > 2;
+    if (dead && !fallen && !awaitsHisPlace && cam_View.target == player_Local) return;
     if (fallen || awaitsHisPlace)
         mode = CAMERA_DEAD;
     else if (game_Role.network_game && game_Match.mpattrib & RULE_OWN_EYES)

@@ -1,6 +1,7 @@
 // The frame's decisions in the running game: when nothing may be shown, and when one looks through an optic.
 #include "combat/player/player.h"
 #include "combat/rules/spectator.h"
+#include "combat/wounds/death.h"
 #include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/role.h"
@@ -21,6 +22,9 @@
 #include "support/game.h"
 #include "support/gpu/muted_gpu.h"
 #include "world/env/environment.h"
+#include "world/models/animstates.h"
+#include "world/objects/dcb/pools.h"
+#include "world/objects/seats/seats.h"
 #include "world/sim/view/camera.h"
 #include "worldrender/effects/weather/drops.h"
 #include "worldrender/effects/weather/weather.h"
@@ -48,6 +52,32 @@ TEST(Frame, IsLeftOutWhenThereIsNothingToShow) {
     EXPECT_EQ(FramesShown(), 0u);
     Ghw::EndScene();
     EXPECT_EQ(FramesShown(), 1u);
+}
+
+// The car has let them go, but until the camera steps back the picture is still theirs.
+TEST(Frame, WhoDiesAtTheWheelSeesNoStreetWithoutTheirCar) {
+    constexpr int JEEP = 100;
+    PlayedGame game("island.bms", 320, 200);
+    ASSERT_TRUE(game.ok);
+    for (bool outside : {true, false}) {
+        game.Restart();
+        ASSERT_TRUE(dcb_TakeSeat(game.player, dcb_AsVehicle(dcb_FindBySsn(JEEP)), SEAT_DRIVER));
+        game_Session.outside_view = outside;
+        for (int i = 0; i < 60; ++i) game.Play(1), Sniper_Draw();
+        const FixedVec place = cam_View.pose.position;
+        const int mode = cam_View.mode;
+        EXPECT_EQ(mode, outside ? CAMERA_CHASE : CAMERA_EYES);
+        person_Hurt(game.player, 10000, ANIM_DEATH_BULLET);
+        int frames = 0;
+        for (; frames < 10 && cam_View.mode != CAMERA_DEAD; ++frames) {
+            EXPECT_EQ(cam_View.mode, mode);
+            EXPECT_LT(math_Length(cam_View.pose.position - place), FIXED_ONE / 10) << outside << " " << frames;
+            game.Play(1);
+            Sniper_Draw();
+        }
+        EXPECT_GT(frames, 1);
+        EXPECT_LT(frames, 5);
+    }
 }
 
 // A slow card tells some frames late that hills hide the water.

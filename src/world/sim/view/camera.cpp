@@ -44,6 +44,11 @@ FixedPose sim_GetDrawPose(const FixedPose& a, const FixedPose& b) {
             Interpolate(a.roll, b.roll)};
 }
 
+static bool IsOwnView(int mode) { return mode == CAMERA_EYES || mode == CAMERA_CHASE; }
+
+// From the body, where WatchBody looks for a new place.
+static void StepBackAnew(const DCB* body) { cam_View.pose.position = body->pose.position; }
+
 void cam_SetTarget(DCB* object, int mode) {
     if (object != cam_View.target) {
         cam_View.chaseYaw = cam_View.previousYaw = object ? object->pose.yaw : 0;
@@ -53,6 +58,7 @@ void cam_SetTarget(DCB* object, int mode) {
     // It steps back from one's own eyes, and is behind others at once.
     if (object != cam_View.target || mode != cam_View.mode)
         cam_View.chaseDistance = cam_View.previousDistance = mode == CAMERA_SPECTATOR ? FARTHEST : 0;
+    if (object && mode == CAMERA_DEAD && IsOwnView(cam_View.mode) && !cam_View.free) StepBackAnew(object);
     cam_View.target = object;
     cam_View.mode = mode;
     if (mode != CAMERA_DEAD) cam_View.killer.reset();
@@ -198,7 +204,7 @@ void cam_WatchKiller(FixedVec place) {
     cam_View.killer.reset();
     if (!player_Local || math_Length(place - player_Local->pose.position) < APART) return;
     cam_View.killer = place;
-    if (!cam_View.free) cam_View.pose.position = player_Local->pose.position;   // it steps back anew
+    if (cam_View.mode == CAMERA_DEAD && !cam_View.free) StepBackAnew(player_Local);
 }
 
 // Out of the dead eyes the camera steps back, facing the heading: as far as the walls let it, which may be too near.
@@ -246,13 +252,19 @@ static FixedVec GiveWay(const DCB* target, FixedVec body, FixedVec at) {
     return KeepOffWalls(to);
 }
 
+// A step aside or back may have led into a hillside. In a cellar the ground does not count.
+static FixedVec KeepAboveGround(const DCB* target, FixedVec at) {
+    if (!target->rooms[0]) at.z = std::max(at.z, polytrn_GetGroundHeight(at.x, at.y) + EYES_OFF_WALLS);
+    return at;
+}
+
 // Holds still and looks at the body, and past it at whoever fired.
 static void WatchBody(const DCB* target, const FixedPose& pose) {
     FixedVec feet = pose.position, body = MiddleOf(target, pose), at = cam_View.pose.position;
     const std::optional<FixedVec>& killer = cam_View.killer;
     if (math_Length2D(feet.x - at.x, feet.y - at.y) < FIXED_ONE / 2)
         at = FindPlaceToWatch(target, feet, killer ? HeadingOf(*killer - feet) : pose.yaw);
-    at = GiveWay(target, body, at);
+    at = KeepAboveGround(target, GiveWay(target, body, at));
     Angle pitch = PitchOf(body - at);
     if (killer) pitch += (PitchOf(*killer - at) - pitch) / 2;
     cam_View.pose = {at, HeadingOf(body - at), pitch, 0};
@@ -269,6 +281,8 @@ void cam_UpdateView() {
         c.pose = {};
         return;
     }
+    // Around a dead driver there is no car any more. So it holds still until it is told to watch the body.
+    if (c.target == player_Local && IsOwnView(c.mode) && c.target->flags & DCB_DEAD) return;
     FixedPose pose = sim_GetDrawPose(c.target);
     if (c.mode == CAMERA_SPECTATOR && c.target != player_Local) return Follow(c.target, pose);
     switch (c.mode) {
