@@ -29,7 +29,7 @@ SHOT(motion_film) {
 
 SHOT(cine_loading) { return DrawOpening("tarn1.bms", 45); }
 SHOT(cine_flight) { return DrawOpening("tarn1.bms", 200); }
-SHOT(cine_crossfade) { return DrawOpening("tarn1.bms", 310); }
+SHOT(cine_cut) { return DrawOpening("tarn1.bms", 315); }
 SHOT(cine_ride) { return DrawOpening("tarn1.bms", 420); }
 SHOT(cine_ride_wide) { return DrawOpening("tarn1.bms", 420, 1280, 720); }
 SHOT(cine_guard) { return DrawOpening("tarn1.bms", 620); }

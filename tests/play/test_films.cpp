@@ -45,6 +45,8 @@ TEST_P(Films, OpeningsHaveNoOddFrame) {
     int after = 0;
     while (after < 30) {
         game.Play(1);
+        // The second view is as coarse as 64 x 32 pixels: these films cut, and show nothing of it.
+        EXPECT_TRUE(!cine_Player.pip_active || cine_Player.pip_fraction == 0) << cine_Player.tick;
         if (SomethingBeginsOrEnds() || after) Sniper_Draw();
         after += !cine_IsPlaying();
     }
@@ -53,6 +55,30 @@ TEST_P(Films, OpeningsHaveNoOddFrame) {
 }
 INSTANTIATE_TEST_SUITE_P(Missions, Films,
                          testing::Values("tarn1.bms", "tarn2.bms", "tarn3.bms", "tarn4.bms", "tarn5.bms", "tarn6.bms"));
+
+// As the films of others may.
+TEST(Films, ACrossFadeHasNoOddFrame) {
+    constexpr int TICKS = 62;
+    Film film;
+    PlayedGame game("tarn1.bms", Film::WIDTH, Film::HEIGHT, /*firstStart=*/false, {}, PlayedGame::WITH_OPENING);
+    ASSERT_TRUE(game.ok && cine_IsPlaying());
+    CineEvent* fade = cine_Player.head;
+    while (fade && fade->GetTypeId() != CINE_EDIT_FADE) fade = fade->next;
+    ASSERT_TRUE(fade);
+    fade->start -= TICKS / 2;
+    fade->duration = TICKS;
+    game.Play(fade->start - 10);
+    Sniper_Draw();
+    film.frames.clear();   // nobody has seen what lies before
+    float most = 0;
+    for (int i = 0; i < TICKS + 20; ++i) {
+        game.Play(1);
+        Sniper_Draw();
+        if (cine_Player.pip_active) most = std::max(most, cine_Player.pip_fraction);
+    }
+    EXPECT_GT(most, 0.4f);
+    EXPECT_EQ(film.FindOdd(), "");
+}
 
 TEST(Films, TheWayToAMissionAndBackHasNoOddFrame) {
     Film film;
