@@ -1,11 +1,14 @@
 // What players watch: the openings of the campaign, and the way from the menus to a mission and back. No frame flashes.
 #include "cine/player.h"
+#include "combat/wounds/death.h"
 #include "core/input/keyboard.h"
 #include "shell/loop/gameloop.h"
 #include "support/film.h"
 #include "support/game.h"
 #include "support/program.h"
+#include "world/models/animstates.h"
 #include <algorithm>
+#include <cstdlib>
 #include <gtest/gtest.h>
 
 namespace {
@@ -77,6 +80,33 @@ TEST(Films, ACrossFadeHasNoOddFrame) {
         if (cine_Player.pip_active) most = std::max(most, cine_Player.pip_fraction);
     }
     EXPECT_GT(most, 0.4f);
+    EXPECT_EQ(film.FindOdd(), "");
+}
+
+// How much neighbours differ near the left end of the picture, where the filter of the dead is strong.
+float SharpnessAtTheRim(const Picture& picture) {
+    float sum = 0;
+    for (int y = picture.height / 4; y < picture.height * 3 / 4; ++y)
+        for (int x = 1; x < picture.width / 6; ++x) {
+            auto green = [&](int at) { return static_cast<int>(picture.pixels[y * picture.width + at] >> 8 & 255); };
+            sum += static_cast<float>(std::abs(green(x) - green(x - 1)));
+        }
+    return sum;
+}
+
+TEST(Films, ThePictureOfTheDeadRunsOutUntilTheMissionIsLost) {
+    Film film;
+    PlayedGame game("tarn1.bms", Film::WIDTH, Film::HEIGHT);
+    ASSERT_TRUE(game.ok);
+    auto play = [&](int ticks) {
+        for (int i = 0; i < ticks; ++i) game.Play(1), Sniper_Draw();
+        return SharpnessAtTheRim(film.frames.back().picture);
+    };
+    play(5);
+    person_Hurt(game.player, 10000, ANIM_DEATH_BULLET);
+    const float early = play(30), late = play(200);
+    EXPECT_LT(late, early * 0.8f);
+    play(170);   // over the white flash
     EXPECT_EQ(film.FindOdd(), "");
 }
 

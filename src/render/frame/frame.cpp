@@ -136,14 +136,11 @@ static void DrawNight(const FrameView& view) {
     if (view.binoculars && !view.spectating) optics_DrawBinocularOverlay();
 }
 
-// Else the game is over, and its last pictures show the dead clearly.
-static bool ComesBack() { return game_Role.network_game || (mission_Header.map_flags & MAP_SP_RESPAWN); }
-
 // Filters on the finished picture: wounds or death, glow, and the looks of thermal and monitor weapons.
 static void DrawEffects(const FrameView& view) {
     const PersonDcb& player = *player_Local;
     bool hurt = player_State.hurt && cam_View.mode != CAMERA_BEHIND;
-    if (player.flags & DCB_DEAD && ComesBack()) {
+    if (player.flags & DCB_DEAD) {
         int since = std::clamp(game_TickCount - player.death_tick - 30, 0, 200);
         framefx_Apply(POST_DEATH, static_cast<float>(since) / 15);
     } else if (hurt) {
@@ -208,7 +205,8 @@ static void DrawNormalView(const FrameView& view) {
 
 static void DrawHud(const FrameView& view) {
     bool dead = player_Local->flags & DCB_DEAD;
-    mainmenu_OfferDeathMenu((dead && ComesBack()) || client_State.choosing_insertion);
+    bool comesBack = dead && (game_Role.network_game || (mission_Header.map_flags & MAP_SP_RESPAWN));
+    mainmenu_OfferDeathMenu(comesBack || client_State.choosing_insertion);
     bool drives = player_Local->mount_kind == MOUNT_DRIVER || player_Local->mount_kind == MOUNT_DRIVER_ONLY;
     bool ownView = cam_View.mode == CAMERA_EYES || view.spectating;
     bool shown = ownView ? !dead && !game_Session.text_screen : cam_View.mode == CAMERA_CHASE && drives;
@@ -297,7 +295,7 @@ static bool DrawViewOrCinematic() {
     if (view.cinematic) {
         DrawWorldOf(view);
         gsys_DisableLighting();
-        if (cine_Player.epilog == EPILOG_FAILED) DrawEffects(view), DrawTints(view);   // the last wound fades
+        if (cine_Player.epilog == EPILOG_FAILED) DrawEffects(view), DrawTints(view);   // death goes on
     } else {
         DrawView(view);
         DrawMapAndTips();
