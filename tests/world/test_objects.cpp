@@ -1,4 +1,5 @@
 // Objects: their pools, seats, doors, groups, routes and areas.
+#include "combat/weapons/powerups/powerup.h"
 #include "core/files/pff.h"
 #include "game/game.h"
 #include "game/role.h"
@@ -11,6 +12,7 @@
 #include "world/objects/mission/fader.h"
 #include "world/objects/seats/places.h"
 #include "world/objects/seats/seats.h"
+#include "world/sim/near/proximity.h"
 #include <set>
 
 using Objects = WorldTest;
@@ -81,6 +83,17 @@ TEST_F(Objects, NobodyComesAlongWithAVehicleThatIsPutElsewhere) {
     EXPECT_EQ(onGun->parent, nullptr);
     EXPECT_EQ(gunner->parent, gun) << "the seat holds them";
     EXPECT_EQ(beside->parent, other);
+}
+
+TEST_F(Objects, AHeapOfWeaponsHidesNeitherCarsNorPeople) {
+    PowerupDef pickup;
+    DCB* person = Make(5007);
+    for (int i = 0; i < 2 * NEARBY_MOST; ++i) Make(5401)->powerup.def = &pickup;
+    DCB *truck = Make(1201), *other = Make(5007);
+    sim_ResetProximity();
+    auto near = std::span(person->nearby, static_cast<size_t>(person->nearby_count));
+    EXPECT_EQ(near.size(), size_t{NEARBY_MOST});
+    for (const DCB* object : {truck, other}) EXPECT_EQ(std::ranges::count(near, object), 1);
 }
 
 TEST_F(Objects, TemplatesGoToThePoolOfTheirItem) {

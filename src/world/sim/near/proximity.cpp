@@ -70,11 +70,13 @@ static void KeepRooms(DCB* object, DCB* const* near, int count) {
 }
 
 // Static things first, then what moves, then people, each in the order of their lists: every machine meets them alike.
+// What can be picked up comes last: where many have fallen their weapons would fill the list, and one would run through
+// people and cars.
 static void BuildNearby(DCB* object, DCB** nearby) {
     int count = 0;
     Fixed reach = dcb_GetReach(object) + NEARBY_REACH;
     FixedVec at = object->pose.position;
-    static std::vector<size_t> found;
+    static std::vector<size_t> found, pickups;
     auto take = [&](const std::vector<DCB*>& objects) {
         std::sort(found.begin(), found.end());
         for (size_t i : found)
@@ -92,10 +94,13 @@ static void BuildNearby(DCB* object, DCB** nearby) {
     take(fixed.objects);
     for (const MovingProximity* list : {&sim_Near.moving, &sim_Near.people}) {
         list->grid.Near(at, reach + list->largest, [&](size_t i) {
-            if (Touches(at, list->positions[i], reach + list->radii[i])) found.push_back(i);
+            if (Touches(at, list->positions[i], reach + list->radii[i]))
+                (list->objects[i]->powerup.def ? pickups : found).push_back(i);
         });
         take(list->objects);
     }
+    found.swap(pickups);
+    take(sim_Near.moving.objects);
     object->nearby = nearby;
     object->nearby_count = count;
     KeepRooms(object, nearby, count);
