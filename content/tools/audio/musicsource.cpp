@@ -24,6 +24,7 @@
 #include <cmath>
 #include <list>
 #include <sstream>
+#include <utility>
 
 namespace {
 
