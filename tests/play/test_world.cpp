@@ -3,6 +3,7 @@
 #include "combat/rounds/range.h"
 #include "core/files/files.h"
 #include "game/game.h"
+#include "game/text/messages.h"
 #include "gfx/ghw/material/material.h"
 #include "gfx/system/c4fx.h"
 #include "gfx/system/camera.h"
@@ -33,10 +34,12 @@
 #include "worldrender/terrain/draw/frame.h"
 #include "worldrender/terrain/draw/pictures/textures.h"
 #include "worldrender/terrain/foliage/layers.h"
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <map>
+#include <sys/resource.h>
 
 namespace {
 
@@ -130,6 +133,25 @@ TEST_F(World, AFilmHasTheFinestModels) {
     EXPECT_FLOAT_EQ(render_View.detailScale, 4);
     EXPECT_TRUE(file_Exists("film/SS00000.tga"));
     if (loop_IsFilming()) loop_ToggleFilm();
+}
+
+TEST_F(World, WhoAsksForAScreenshotReadsThatTheDiskIsFull) {
+    cfg_Settings.screenshot_format = "tga";
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit full{.rlim_cur = 4096, .rlim_max = usual.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    loop_AskScreenshot();
+    Frame();
+    setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_TRUE(hud_ChatLog.lines[0].text.starts_with("The screenshot could not be written"));
+    for (const auto& file : std::filesystem::directory_iterator("."))
+        EXPECT_FALSE(file.path().filename().string().starts_with("SS0")) << file.path();
+    loop_AskScreenshot();
+    Frame();
+    EXPECT_TRUE(std::filesystem::remove("SS00000.tga"));
 }
 
 TEST_F(World, MarksCanBeSwitchedOff) {

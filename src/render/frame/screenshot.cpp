@@ -5,6 +5,8 @@
 #include "core/text/names.h"
 #include "game/settings/settings.h"
 #include "game/state.h"
+#include "game/text/gametext.h"
+#include "game/text/messages.h"
 #include "gfx/ghw/frame/scene.h"
 #include "platform/files/diskfile.h"
 
@@ -33,12 +35,19 @@ static std::string FreeName(const char* folder, int& number, const char* extensi
     return {};
 }
 
+// On the screen, too: who plays reads no log.
+static void Complain(const char* key) {
+    const char* text = text_GetGameString("Misc", key);
+    log_Problem("%s", text);
+    hud_AddChatMessage(text, -1, LOG_TICKS);
+}
+
 static bool Write(const std::string& name, int kind) { return !name.empty() && Ghw::TakeSnapshot(name, kind) == 0; }
 
 void main_WriteScreenshot() {
     if (capture.filming) {
         if (Write(FreeName(FILM_FOLDER, capture.filmFrame, "tga"), FILE_TGA)) return;
-        log_Problem("The film ends here: its next picture cannot be written");
+        Complain("STRMISC_FILM_ENDS");
         loop_ToggleFilm();
     }
     if (!capture.asked) return;
@@ -50,5 +59,5 @@ void main_WriteScreenshot() {
     if (Write(name, tga ? FILE_TGA : bmp ? FILE_BMP : FILE_PNG))
         log_Info("Screenshot %s", name.c_str());
     else
-        log_Problem("The screenshot could not be written");
+        Complain("STRMISC_NO_SCREENSHOT");
 }
