@@ -52,7 +52,7 @@ TEST_F(Bans, ABannedAddressIsRefusedAlsoAfterANewStart) {
     ASSERT_TRUE(join(&guest)->connected);
     ServerPlayerSlot* slot = server_NewSlotForPeer(net_GetPeer(net_Peers().back().np));
     ASSERT_NE(slot, nullptr);
-    slot->name = TRICKY;
+    slot->connection->info.player_name = TRICKY;
     server_BanSlot(server_GetHostSlot());   // never
     server_BanSlot(slot);
     EXPECT_TRUE(net_IsPeerClosing(slot->connection));
@@ -92,11 +92,12 @@ TEST_F(Bans, AnAddressIsFreedWithoutARestart) {
 TEST_F(Bans, ANamesakeWhoPlaysMayComeBack) {
     net_SetGameType(NET_LAN);
     NetworkConnection peers[] = {{.address = ADDRESS_SELF}, {.address = ADDRESS_SELF + (1 << 24)}};
+    for (NetworkConnection& peer : peers) peer.info.player_name = "Eve";
     for (int i : {0, 1}) {
         ServerPlayerSlot& slot = server_Slots()[static_cast<size_t>(i)];
         slot.inUse = true;
         slot.isHostSlot = false;
-        slot.name = "Eve";
+        slot.name = i ? "Eve (2)" : "Eve";
         slot.connection = &peers[i];
     }
     EXPECT_TRUE(server_BanSlot(&server_Slots()[0]));

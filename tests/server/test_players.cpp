@@ -214,3 +214,31 @@ TEST(Players, PlayOnAfterALineThatWasDeadForAMinuteAndAHalf) {
     guest.Ask([] { net_SendToServer(SuicideRequest{}); });
     EXPECT_TRUE(party.Until([&] { return guest.Ask(answers); }, 40));
 }
+
+TEST(Players, OfOneNameAreToldApartByAll) {
+    Party party;
+    PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n", .name = "Vic"});
+    PartyMember& second = party.Join("vic");
+    ASSERT_TRUE(party.Until([&] { return Come(host) && Come(second); }));
+    PartyMember& third = party.Join("VIC");
+    ASSERT_TRUE(party.Until([&] { return Come(third); }));
+    auto names = [] {
+        std::string all;
+        for (int slot = 0; slot < 3; ++slot)
+            if (const ClientPlayerEntry* entry = client_GetPlayer(slot)) all += entry->name + '/';
+        return all;
+    };
+    auto read = [&](const char* all) {
+        for (PartyMember* member : {&host, &second, &third})
+            EXPECT_TRUE(party.Until([&] { return member->Ended() || member->Ask(names) == all; }, 5))
+                << member->Name() << " reads " << member->Ask(names);
+    };
+    auto own = [] { return std::string(player_Local->name); };
+    read("Vic/vic (2)/VIC (3)/");
+    EXPECT_EQ(third.Ask(own), "VIC (3)");
+    EndGame(host);
+    ASSERT_TRUE(party.Until([&] { return !third.Ask([] { return client_State.entered; }); }, 20));
+    ASSERT_TRUE(party.Until([&] { return Come(host) && Come(second) && Come(third); }));
+    read("Vic/vic (2)/VIC (3)/");
+    EXPECT_EQ(third.Ask(own), "VIC (3)") << "in the next match, too";
+}

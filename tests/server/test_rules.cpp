@@ -70,8 +70,30 @@ TEST_F(ServerRules, TheSlotThatWasFreeLongestIsTakenAndSidesStayEven) {
     server_PlayerRemove(first);
     EXPECT_EQ(first->fireTeamLeader, NO_SLOT);
     for (int number : {2, 3, 1}) EXPECT_EQ(server_PlayerAdd({.name = "Ann"})->number, number);
+    EXPECT_EQ(server_GetSlot(1)->name, "Ann (3)");
+    EXPECT_EQ(server_FindSlotByNameOrNumber("Ann"), server_GetSlot(2));
+    server_SetSlotName(server_GetSlot(3), "ann");
     EXPECT_EQ(server_FindSlotByNameOrNumber("Ann"), nullptr);
     EXPECT_EQ(server_PlayerAdd({}), nullptr);
+}
+
+TEST_F(ServerRules, NobodyIsCalledAsAnotherOne) {
+    net_SetGameType(NET_LAN);
+    const std::string longest(30, 'x');
+    struct {
+        std::string first, second, given;
+    } const cases[] = {{"Ann", "Anne", "Anne"},
+                       {"Ann (2)", "Ann", "Ann"},
+                       {"Ann 2", "ann2", "ann2 (2)"},
+                       {"Ann", "A\xA0nn", "A\xA0nn (2)"},
+                       {longest, longest + "y", longest.substr(0, 24) + " (2)"}};
+    for (const auto& c : cases) {
+        ServerPlayerSlot *first = server_PlayerAdd({.name = c.first}), *second = server_PlayerAdd({.name = c.second});
+        EXPECT_EQ(first->name, c.first);
+        EXPECT_EQ(second->name, c.given);
+        server_PlayerRemove(first);
+        server_PlayerRemove(second);
+    }
 }
 
 TEST_F(ServerRules, PlayersOfASideThatTheNextMissionLacksJoinAnother) {

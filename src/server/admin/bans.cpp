@@ -204,16 +204,21 @@ bool server_IsNameBanned(std::string_view name) {
     return IsOwnName(name) && std::ranges::find(addresses, name, &BannedAddress::name) != addresses.end();
 }
 
+// What they call themselves, and will again: here a number may stand behind it.
+static const std::string& OwnName(const ServerPlayerSlot& slot) {
+    return slot.connection ? slot.connection->info.player_name : slot.name;
+}
+
 // Another player who is called so must be able to come back.
 static bool HasNamesake(const ServerPlayerSlot& slot) {
     return std::ranges::any_of(server_Slots(), [&slot](const ServerPlayerSlot& other) {
-        return other.inUse && other.name == slot.name && server_AddressOf(other) != server_AddressOf(slot);
+        return other.inUse && OwnName(other) == OwnName(slot) && server_AddressOf(other) != server_AddressOf(slot);
     });
 }
 
 bool server_BanSlot(ServerPlayerSlot* slot) {
     if (!slot || !slot->inUse || slot->isHostSlot || !game_Role.network_game) return false;
-    server_BanAddress(server_AddressOf(*slot), HasNamesake(*slot) ? NO_NAME : slot->name);
+    server_BanAddress(server_AddressOf(*slot), HasNamesake(*slot) ? NO_NAME : OwnName(*slot));
     server_LogPlayer(*slot, "is banned");
     std::string line = text_GetGameString("Server", "STRSRV18") + (" " + slot->name);
     slot->Disconnect(line, PUNT_BANNED, "BANNED");

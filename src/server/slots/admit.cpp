@@ -33,6 +33,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/mission/tables.h"
 #include "world/sim/soldier/person.h"
+#include <algorithm>
 #include <cstdio>
 #include <utility>
 
@@ -41,6 +42,29 @@ static constexpr int PLAYER_ITEM_BASE = 4999;   // plus their class
 
 static int SideOf(int team) { return team == 1 || team == 3 ? 0 : 1; }
 static uint32_t UsableClass(int asked) { return asked >= FIRST_CLASS && asked <= LAST_CLASS ? asked : RIFLEMAN; }
+
+// --- Names
+
+// Capitals and blanks tell nobody apart in a list.
+static bool ReadAlike(std::string a, std::string b) {
+    for (std::string* name : {&a, &b}) std::erase_if(*name, [](char c) { return c == ' ' || c == '\xA0'; });
+    return name_Same(a, b);
+}
+
+static bool HasNamesake(const ServerPlayerSlot& slot) {
+    return std::ranges::any_of(server_Slots(), [&slot](const ServerPlayerSlot& other) {
+        return &other != &slot && other.inUse && ReadAlike(other.name, slot.name);
+    });
+}
+
+// In the score, the votes and the kills two of one name would be one. Whoever comes later gets a number; their program
+// learns it with the mission's facts.
+static void GiveName(ServerPlayerSlot* slot, const std::string& asked) {
+    server_SetSlotName(slot, asked);
+    std::string name = slot->name;
+    for (int number = 2; HasNamesake(*slot); ++number)
+        server_SetSlotName(slot, text_Format("%.24s (%d)", name.c_str(), number));
+}
 
 // --- Sides
 
@@ -175,7 +199,7 @@ static void Fill(ServerPlayerSlot* slot, const PlayerAddRequest& request) {
     Bind(slot, request);
     slot->isSpectator = request.isSpectator;
     slot->addTick = time_TickMs();
-    server_SetSlotName(slot, text_Printable(request.name));
+    GiveName(slot, request.name);
     JoinSquad(slot, request.connection);
     slot->password = request.password.substr(0, 16);
     TakeLooks(slot, request.skins, request.voices);
