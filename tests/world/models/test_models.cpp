@@ -82,6 +82,42 @@ TEST_F(Models, DamagedFilesAreRefusedOrSound) {
     file_SetPreferDisk(false);
 }
 
+// Square decimetres over the ground that a level covers, seen along the third axis. It is a list of triangles.
+int CoveredBy(const RModel& level) {
+    static constexpr int SIDE = 100;
+    std::vector<bool> covered(SIDE * SIDE);
+    for (const RModelStrip& strip : level.strips)
+        for (uint32_t i = 0; i < strip.indexCount; i += 3) {
+            Vec3 p[3];
+            for (uint32_t k = 0; k < 3; ++k) {
+                size_t vertex = static_cast<size_t>(strip.firstVertex) + level.indices[strip.firstIndex + i + k];
+                std::memcpy(&p[k], &level.vertices[vertex * static_cast<size_t>(level.stride)], sizeof p[k]);
+            }
+            for (int cell = 0; cell < SIDE * SIDE; ++cell) {
+                float x = 0.1f * static_cast<float>(cell % SIDE - SIDE / 2), y = 0.1f * static_cast<float>(cell / SIDE);
+                int left = 0;
+                for (int k = 0; k < 3; ++k) {
+                    const Vec3 &a = p[k], &b = p[(k + 1) % 3];
+                    left += (b.x - a.x) * (y - a.y) > (b.y - a.y) * (x - a.x);
+                }
+                if (left % 3 == 0) covered[static_cast<size_t>(cell)] = true;
+            }
+        }
+    return static_cast<int>(std::ranges::count(covered, true));
+}
+
+// A ledge lost a quarter of itself in one frame as one went away from it.
+TEST_F(Models, RocksKeepTheirOutlineFromAfar) {
+    for (const char* name : {"boulder.3di", "ledge.3di"}) {
+        GpmModel rock;
+        ASSERT_TRUE(modelgpm_Read3DI(name, &rock));
+        ASSERT_EQ(rock.levels.size(), 4u);
+        for (size_t i = 1; i < rock.levels.size(); ++i)
+            EXPECT_NEAR(CoveredBy(rock.levels[i]) / static_cast<double>(CoveredBy(rock.levels[i - 1])), 1, 0.08)
+                << name << ", level " << i;
+    }
+}
+
 // How far a foot slides over the ground while it is down, at worst, in metres.
 float Slip(const GpmModel& body, const BoneAnimation& animation) {
     constexpr int STEPS = 400;
