@@ -59,7 +59,7 @@ static void Survive(PersonDcb* person) {
     person->flags2 &= ~(DCB2_HEAD_SHOT | DCB2_KNIFED);
     if (person->killer) person->last_attacker = person->killer;
     person->killer = nullptr;
-    person->hit_animation = 0;
+    person->hit_animation = person->killing_ammo = 0;
 }
 
 void person_Event(DCB* object, int code, int) {
@@ -85,7 +85,7 @@ void person_Hurt(PersonDcb* person, int damage, int deathState) {
 
 void person_Resurrect(PersonDcb* person) {
     person->flags &= ~DCB_DEAD;
-    person->flags2 &= ~(DCB2_MULTIPLE_KILL | DCB2_KNIFED | DCB2_HEAD_SHOT);
+    person->flags2 &= ~(DCB2_MULTIPLE_KILL | DCB2_KNIFED | DCB2_HEAD_SHOT | DCB2_LANDS_HARD);
     person->killer = person->last_attacker = nullptr;
     person->kill_byte = person->reload = 0;
     person->hit_animation = person->attack_animation = person->recoil = 0;

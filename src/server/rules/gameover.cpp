@@ -3,6 +3,8 @@
 #include "audio/music/script/script.h"
 #include "cine/cine.h"
 #include "combat/rules/score/scoring.h"
+#include "combat/weapons/ammo/ammodef.h"
+#include "combat/weapons/mounts/explosives.h"
 #include "core/input/joystick.h"
 #include "core/log/log.h"
 #include "core/text/format.h"
@@ -31,6 +33,7 @@
 #include "server/stats/records.h"
 #include "server/stats/serverlog.h"
 #include "server/talk/report.h"
+#include "world/models/animstates.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/mission/tables.h"
@@ -38,13 +41,34 @@
 static constexpr int NETWORK_END_FRAMES = 45 * TICKS_PER_SECOND;
 static constexpr int PLAYERS_SIDE = 1, ENEMY_SIDE = 2;   // in a game for one player
 
-// The failed screen says what happened, and what would have helped: another advice at each of their deaths.
+static bool IsMine(int ammo) {
+    const NamedAmmo& named = wpn_NamedAmmo;
+    return ammo && (ammo == named.claymorekillzone || ammo == named.claymoreshrapnel || ammo == named.AV_Minekillzone);
+}
+
+static bool IsBlast(int ammo) {
+    const AmmoDef& def = *ammo_GetDef(ammo);
+    return ammo && (ammo == wpn_NamedAmmo.fragment || (def.kz_damage && def.kz_type != KZ_KNIFE));
+}
+
+// The text about what killed them; against bullets another advice at each of their deaths.
+static std::string AdviceAfterDeath(const PersonDcb& player) {
+    static constexpr int AGAINST_BULLETS = 4;
+    int ammo = player.killing_ammo;
+    bool alone = player.killer == &player;
+    if (player.flags2 & DCB2_LANDS_HARD) return "FELLDOWN";
+    if (player.body_state == ANIM_DEATH_DROWN) return "FELLDROWNED";
+    if (!ammo && player.body_state == ANIM_DEATH_FIRE) return "FELLABOARD";
+    if (!ammo && player.killer && player.killer->mounted_on) return "FELLRUNOVER";
+    if (IsMine(ammo)) return "FELLMINE";
+    if (IsBlast(ammo)) return alone ? "FELLOWNBLAST" : "FELLBLAST";
+    return alone ? "FELLALONE" : text_Format("FELL%i", game_WorldTicks % AGAINST_BULLETS + 1);
+}
+
+// The failed screen says what happened, and what would have helped.
 static void ExplainDeath() {
-    static constexpr int ADVICES = 4;
     if (!overlay_GetFailureText().empty()) return;
-    bool byThemselves = player_Local->killer == player_Local;   // and what falls and water do
-    std::string key = byThemselves ? "STRMISC_FELLALONE" : text_Format("STRMISC_FELL%i", game_WorldTicks % ADVICES + 1);
-    overlay_SetFailureText(text_GetGameString("Misc", key));
+    overlay_SetFailureText(text_GetGameString("Misc", "STRMISC_" + AdviceAfterDeath(*player_Local)));
 }
 
 void server_CheckWinConditions() {

@@ -4,10 +4,15 @@
 #include "game/text/gametext.h"
 #include "game/ticks.h"
 #include "hud/overlays/overlays.h"
+#include "missions/events/orders.h"
 #include "server/rules/match.h"
 #include "server/rules/winrules.h"
 #include "server/server.h"
+#include "vehicles/move/impact.h"
+#include "world/env/environment.h"
+#include "world/objects/seats/seats.h"
 #include "world/objects/sides.h"
+#include <functional>
 
 class Endings : public MatchTest {
 protected:
@@ -139,18 +144,66 @@ TEST_F(Endings, NobodyFollowsAnEnemyIntoTheNextMatch) {
 TEST(LostMissions, GiveAdviceThatFits) {
     PlayedGame game("tarn1.bms", 0, 0);
     ASSERT_TRUE(game.ok);
-    auto adviceAfter = [&game](DCB* thrower) {
-        FixedVec feet = game.player->pose.position;
+    PersonDcb*& player = game.player;
+    auto burst = [&](DCB* thrower) {
+        FixedVec feet = player->pose.position;
         Range::Shoot("frag", feet + Metres(0.3, 0, 0.5), feet, thrower, /*speedScale=*/10);
-        for (int i = 0; i < 6 && !game_Session.game_over; ++i) game.Play(TICKS_PER_SECOND);
-        return overlay_GetFailureText();
     };
-    std::string alone = text_GetGameString("Misc", "STRMISC_FELLALONE");
-    EXPECT_EQ(adviceAfter(game.player), alone);
+    auto enemy = [&] {
+        PersonDcb* found = nullptr;
+        for (PersonDcb& person : dcb_People())
+            if (AreEnemies(&person, player)) found = &person;
+        return found;
+    };
+    auto jeep = [&] {
+        DCB* vehicle = Range::Put(1293, player->pose.position + Metres(3, 0, 0));
+        return dcb_AsVehicle(vehicle);
+    };
+    struct {
+        const char* advice;
+        std::function<void()> end;
+    } cases[] = {
+        {"FELLOWNBLAST", [&] { burst(player); }},
+        {"FELLBLAST", [&] { burst(enemy()); }},
+        {"FELLMINE", [&] { Range::Put(803, player->pose.position + Metres(-2, 0, 0), /*heading=*/0, /*team=*/2); }},
+        {"FELLDOWN",
+         [&] {
+             player->pose.position.z += 40 * FIXED_ONE;
+             player->flags |= DCB_AIRBORNE;
+         }},
+        {"FELLDROWNED",
+         [&] {
+             player->flags2 |= DCB2_HOLD;
+             player->pose.position.z = envState.waterLevel - 5 * FIXED_ONE;
+             game.Play(42 * TICKS_PER_SECOND);
+         }},
+        {"FELLABOARD",
+         [&] {
+             VehicleDcb* vehicle = jeep();
+             ASSERT_TRUE(vehicle && dcb_TakeSeat(player, vehicle, SEAT_DRIVER));
+             vehicle->health = 0;
+         }},
+        {"FELLRUNOVER",
+         [&] {
+             VehicleDcb* vehicle = jeep();
+             ASSERT_TRUE(vehicle && dcb_TakeSeat(enemy(), vehicle, SEAT_DRIVER));
+             vehicle->previous.position.x = vehicle->pose.position.x + FIXED_ONE;   // 220 km/h
+             veh_HitPerson(player, vehicle, {-FIXED_ONE, 0, 0});
+         }},
+        {"FELLALONE", [&] { order_Kill(player); }},
+    };
+    for (auto& c : cases) {
+        SCOPED_TRACE(c.advice);
+        game.Restart();
+        c.end();
+        for (int i = 0; i < 8 && !game_Session.game_over; ++i) game.Play(TICKS_PER_SECOND);
+        std::string text = text_GetGameString("Misc", std::string("STRMISC_") + c.advice);
+        EXPECT_FALSE(text.empty());
+        EXPECT_EQ(overlay_GetFailureText(), text);
+    }
     game.Restart();
-    PersonDcb* enemy = nullptr;
-    for (PersonDcb& person : dcb_People())
-        if (AreEnemies(&person, game.player)) enemy = &person;
-    std::string advice = adviceAfter(enemy);
-    EXPECT_TRUE(!advice.empty() && advice != alone) << advice;
+    player->health = 1;
+    Range::Shoot("RIFLE_556", ChestOf(player) + Metres(5, 0, 0), ChestOf(player), enemy());
+    game.Play(2 * TICKS_PER_SECOND);
+    EXPECT_EQ(overlay_GetFailureText().find("You were killed."), 0u) << overlay_GetFailureText();
 }

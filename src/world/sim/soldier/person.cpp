@@ -187,7 +187,7 @@ void person_Land(PersonDcb* p) {
     p->flags2 |= DCB2_LANDS_HARD;
     if (game_Role.host)
         person_Hurt(p, most * (speed - sim_FallSpeedLimit) / std::max(sim_FallSpeedLimit, 1) + 1, ANIM_DEATH_BULLET);
-    p->flags2 &= ~DCB2_LANDS_HARD;
+    if (!(p->flags & DCB_DEAD)) p->flags2 &= ~DCB2_LANDS_HARD;   // of the dead it says what killed them
     if (p == player_Local) player_OnHitFeedback(p, p->pose.position);
 }
 
