@@ -103,6 +103,7 @@ TEST(Films, ThePictureOfTheDeadRunsOutUntilTheMissionIsLost) {
         return SharpnessAtTheRim(film.frames.back().picture);
     };
     play(5);
+    film.frames.clear();   // those of the start
     person_Hurt(game.player, 10000, ANIM_DEATH_BULLET);
     const float early = play(30), late = play(200);
     EXPECT_LT(late, early * 0.8f);
