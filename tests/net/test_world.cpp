@@ -463,6 +463,23 @@ TEST_F(Together, WhoFallsOutOfAHelicopterLiesAtOnePlaceForAll) {
     EXPECT_LT(Metres(PlaceOf(*host, guests) - PlaceOf(*guest, guests)), 1.5);
 }
 
+// Their line fails just before they land: for the others they fall on, but neither into the ground nor up again.
+TEST_F(Together, WhoFallsFarComesDownOnce) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/true));
+    FixedVec ground = PlaceOf(*host, guests);
+    host->Ask([](DcbHandle who, FixedVec at) { PutAt(who, at + FixedVec{0, 0, 12 * FIXED_ONE}); }, guests, ground);
+    double lowest = 12, rises = 0;   // metres above the ground; from their lowest place
+    for (int tick = 0; tick < 5 * TICKS_PER_SECOND; ++tick) {
+        if (lowest < 6) relay->loss = tick < 3 * TICKS_PER_SECOND ? 100 : 0;
+        party.Tick();
+        double height = (PlaceOf(*host, guests).z - ground.z) / 65536.0;
+        lowest = std::min(lowest, height);
+        rises = std::max(rises, height - lowest);
+    }
+    EXPECT_NEAR(lowest, 0, 0.1);
+    EXPECT_LT(rises, 0.1);
+}
+
 TEST_F(Together, AGuestOpensADoorForBoth) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     DcbHandle house = host->Ask([]() -> DcbHandle {

@@ -37,13 +37,20 @@ static Fixed FindPush(const PersonDcb& player) {
     return fastest / MS_PER_TICK;
 }
 
-// Whoever is not on what they name stands by themselves: it would tow them anywhere.
+// What stands on a vehicle, as its gun, goes along with it.
+static const DCB* VehicleOf(const DCB* object) {
+    return object && obj_IsVehicle(object->parent) ? object->parent : obj_IsVehicle(object) ? object : nullptr;
+}
+
+// Whoever is not on what they name stands by themselves: it would tow them anywhere. So does who stands on something
+// else than a vehicle: a flag or a weapon goes home without them.
 static void StandAlone(PersonReport* report, const DCB* carrier) {
     FixedMatrix matrix;
     math_AnglesToMatrix(&matrix, carrier->pose);
     FixedVec from;
     geo_RotatePoint(matrix, report->pose.position, &from);
-    if (std::max(math_Length2D(from.x, from.y), std::abs(from.z)) <= dcb_GetReach(carrier) + BESIDE) return;
+    bool isThere = std::max(math_Length2D(from.x, from.y), std::abs(from.z)) <= dcb_GetReach(carrier) + BESIDE;
+    if (isThere && VehicleOf(carrier)) return;
     report->parent = DCB_NONE;
     report->pose.position = carrier->pose.position + from;
 }
@@ -119,7 +126,7 @@ bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report) {
     SlotWay& last = slot->checks.way;
     FixedVec& at = report->pose.position;
     bool stands = report->parent == DCB_NONE;
-    if (stands) at.z = std::max(at.z, polytrn_GetGroundHeight(at.x, at.y));   // nobody is below it
+    if (stands) at = person_Lifted(at);
     Pace& pace = last.pace;
     FixedVec place = PlaceOf(*report, dcb_FromHandle(report->parent));
     auto [way, astray] = FindWay(*slot, *report, place);

@@ -18,6 +18,7 @@
 #include "server/fire/shots.h"
 #include "server/senders.h"
 #include "server/slots/slots.h"
+#include "world/env/environment.h"
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/life.h"
 #include "world/objects/items/itemdef.h"
@@ -235,6 +236,79 @@ TEST_F(Together, NobodyIsAnywhereAtOnce) {
         party.Tick(62);
         EXPECT_LT(Metres(PlaceOf(*host, guests) - start), 1) << "an honest report after: " << claim;
     }
+}
+
+// There they can't be hit, and kill. What counts is what all others see, also between two reports.
+TEST_F(Together, NobodyIsBelowTheGround) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    PartyMember& third = party.Join("Zoe");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(third); }));
+    const DcbHandle car = host->Ask(
+        [](DcbHandle who) {
+            for (const VehicleDcb& object : dcb_Moving())
+                if (object.item && obj_IsVehicle(&object)) {
+                    PutAt(who, object.pose.position + FixedVec{0, 0, 4 * FIXED_ONE});
+                    return dcb_HandleOf(&object);
+                }
+            return DcbHandle{DCB_NONE};
+        },
+        guests);
+    ASSERT_NE(car, DCB_NONE);
+    party.Tick(124);
+    const FixedVec start = PlaceOf(*host, guests), wheels = PlaceOf(*host, car), falls{0, 0, 4 - 2 * FIXED_ONE};
+    const struct {
+        const char* claim;
+        FixedVec place;
+        DcbHandle carrier;
+        FixedVec speed;
+        int floods = 0;   // metres
+    } CLAIMS[] = {{"who falls fast", start, DCB_NONE, falls},
+                  {"on the car, but far below it", wheels - FixedVec{0, 0, 2 * FIXED_ONE}, car, {}},
+                  {"who falls fast onto the car", start, car, falls},
+                  {"in the sea", start, DCB_NONE, {}, /*floods=*/20}};
+    for (const auto& [claim, place, carrier, speed, floods] : CLAIMS) {
+        for (PartyMember* member : {host, guest, &third})
+            member->Ask([](Fixed level) { envState.waterLevel = level; }, floods ? start.z + floods * FIXED_ONE : 0);
+        double deepest = 0;
+        for (int tick = 0; tick < 3 * TICKS_PER_SECOND; ++tick) {
+            if (tick % 25 == 0) guest->Ask(CLAIM, place, carrier, speed);
+            party.Tick();
+            for (PartyMember* viewer : {host, &third}) {
+                double depth = viewer->Ask(
+                    [](DcbHandle who) {
+                        FixedVec feet = dcb_FromHandle(who)->pose.position;
+                        Fixed lowest = std::max(polytrn_GetGroundHeight(feet.x, feet.y),
+                                                envState.waterLevel ? envState.waterLevel - 2 * FIXED_ONE : 0);
+                        return (lowest - feet.z) / 65536.0;
+                    },
+                    guests);
+                if (!floods || tick > TICKS_PER_SECOND) deepest = std::max(deepest, depth);
+            }
+        }
+        EXPECT_LT(deepest, 0.1) << claim;
+    }
+}
+
+// A flag that is touched goes home, and a dropped weapon to whoever takes it.
+TEST_F(Together, NobodyGoesAlongWithAFlag) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "arena_ctf.bms"));
+    const FixedVec start = PlaceOf(*host, guests);
+    constexpr auto put = [](FixedVec at) {
+        constexpr int FLAG = 4091;
+        for (DCB& object : dcb_Moving()) {
+            if (!object.item || object.item->id != FLAG) continue;
+            object.pose.position = at;
+            return dcb_HandleOf(&object);
+        }
+        return DcbHandle{DCB_NONE};
+    };
+    const FixedVec beside = start + FixedVec{3 * FIXED_ONE, 0, 0};   // who touches it carries it
+    guest->Ask(put, beside);
+    guest->Ask(CLAIM, start, host->Ask(put, beside), FixedVec{});
+    party.Tick(8);
+    host->Ask(put, start + FixedVec{50 * FIXED_ONE, 0, 0});
+    party.Tick(31);
+    EXPECT_LT(Metres(PlaceOf(*host, guests) - start), 1);
 }
 
 // Its program may have a vehicle elsewhere, but not one after another in the same direction.

@@ -34,7 +34,6 @@
 int sim_FallSpeedLimit = 11, sim_ForcedAnimation = 0;
 
 static constexpr Fixed JUMP_SPEED = 4300;                  // a tick; lifts the feet by 0.84 m
-static constexpr Fixed SWIM_DEPTH = 0x16000;               // 1.38 m: deeper water carries a person
 static constexpr Fixed FLOAT_DEPTH = 0x3000;               // 0.19 m: the dead float at the surface
 static constexpr int32_t STEEPEST = 560;                   // ground that rises more over 2 m (in 1/256 m) is slid down
 static constexpr Fixed AIR_SPEED = 2097, AIR_PUSH = 100;   // 2 m/s a tick; what one gains of it in the air each tick

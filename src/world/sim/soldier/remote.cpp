@@ -2,6 +2,7 @@
 #include "combat/weapons/powerups/powerup.h"
 #include "game/role.h"
 #include "game/ticks.h"
+#include "world/env/environment.h"
 #include "world/models/animmap.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
@@ -9,6 +10,7 @@
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/soldier/steps.h"
+#include "world/terrain/ground.h"
 #include <algorithm>
 #include <cstdlib>
 
@@ -73,15 +75,29 @@ void person_TakeReport(PersonDcb* person, const PersonReport& report) {
 
 // --- Following them
 
-static FixedVec WhereHeShouldBe(const PersonDcb& person) {
-    FixedVec at = person.net_pose.position;
+FixedVec person_Lifted(FixedVec place) {
+    place.z = std::max(place.z, polytrn_GetGroundHeight(place.x, place.y));
+    if (envState.waterLevel) place.z = std::max(place.z, envState.waterLevel - SWIM_DEPTH);
+    return place;
+}
+
+FixedVec person_Foresee(const PersonDcb& person, int ticks) {
+    FixedVec from = person.net_pose.position;
     if (person.parent) {
         FixedMatrix matrix;
         math_AnglesToMatrix(&matrix, person.parent->pose);
-        math_TransformFixed(matrix, person.net_pose.position, &at);
+        math_TransformFixed(matrix, person.net_pose.position, &from);
     }
-    int ticks = std::min<int>(person.net_age, AHEAD_MOST);
-    return at + FixedVec{person.net_velocity.x * ticks, person.net_velocity.y * ticks, person.net_velocity.z * ticks};
+    FixedVec speed = person.net_velocity, there = from + FixedVec{speed.x * ticks, speed.y * ticks, speed.z * ticks};
+    if (from.z - there.z > PERSON_STEP) {   // a fall ends on a roof, too
+        DCB* below;
+        there.z = std::max(there.z, sim_GroundBelow(&person, {there.x, there.y, from.z + PERSON_STEP}, &below));
+    }
+    return person_Lifted(there);
+}
+
+static FixedVec WhereHeShouldBe(const PersonDcb& person) {
+    return person_Foresee(person, std::min<int>(person.net_age, AHEAD_MOST));
 }
 
 // The last bit of a way is taken whole, so that they arrive.
@@ -103,7 +119,7 @@ static void Glide(PersonDcb* person) {
     // nobody hits them for seconds.
     Fixed most = std::max(math_Length(person->net_velocity) * 3 / 2 + CATCH_UP, math_Length(step) / 4);
     person->velocity = math_Shorten(step, most);
-    person->pose.position = person->pose.position + person->velocity;
+    person->pose.position = person_Lifted(person->pose.position + person->velocity);
 }
 
 void person_FollowLook(PersonDcb* person) {

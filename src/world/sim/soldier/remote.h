@@ -18,6 +18,10 @@ struct PersonReport {
 PersonReport person_Describe(const PersonDcb& person);
 void person_TakeReport(PersonDcb* person, const PersonReport& report);
 void person_JumpToReport(PersonDcb* person);   // at once where the last report has them
+// Where they are so many ticks after it, if they went on as they said.
+FixedVec person_Foresee(const PersonDcb& person, int ticks);
+// Nobody is deeper than the ground, or than one swims: a changed program would say so, and be hit by nobody.
+FixedVec person_Lifted(FixedVec place);
 
 // Whoever puts somebody elsewhere says so: on the host it makes their client follow.
 void person_MarkPlaced(PersonDcb* person);

@@ -2,6 +2,8 @@
 #pragma once
 #include "world/objects/dcb/persondcb.h"
 
+inline constexpr Fixed SWIM_DEPTH = 0x16000;   // 1.38 m: deeper water carries a person
+
 int person_ChooseState(const PersonDcb& person);          // the body state that the control word asks for
 void person_RequestState(PersonDcb* person, int state);   // of the body
 void person_TurnBody(PersonDcb* person);
