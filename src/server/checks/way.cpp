@@ -7,6 +7,7 @@
 #include "world/objects/dcb/pools.h"
 #include "world/objects/dcb/poses.h"
 #include "world/objects/items/itemdef.h"
+#include "world/objects/items/unittypes.h"
 #include "world/sim/collide/traces.h"
 #include "world/sim/soldier/remote.h"
 #include "world/terrain/ground.h"
@@ -115,13 +116,39 @@ void server_BeginWay(ServerPlayerSlot* slot) {
     pace_Begin(&slot->checks.way.pace);
 }
 
+// Their own machine has a vehicle where it was when the host last told them, and lets it go on from there by itself: so
+// the faster it goes, the farther it may be beside its way. Most of all when it flies, or when they steer it.
+static Fixed AsideOf(const PersonDcb& player, const DCB* vehicle) {
+    static constexpr Fixed FASTEST = FIXED_ONE;   // a tick: what is put elsewhere has not driven there
+    const int ticks = itm_IsAircraft(*vehicle->item) || player.mount_kind == MOUNT_DRIVER ? 30 : 10;   // of its way
+    return std::min(SpeedOf(vehicle), FASTEST) * ticks;
+}
+
+static void LeaveTrace(ServerPlayerSlot* slot) {
+    const PersonDcb& player = *slot->player;
+    auto& trace = slot->checks.carried[static_cast<size_t>(game_TickCount) % CARRIED_TICKS];
+    trace.reset();
+    if (const DCB* vehicle = VehicleOf(player.parent)) trace = {player.pose.position, AsideOf(player, vehicle)};
+}
+
 void server_NotePlace(ServerPlayerSlot* slot) {
-    if (slot->player && slot->checks.way.place_count != slot->player->place_count) server_BeginWay(slot);
+    if (!slot->player) return;
+    if (slot->checks.way.place_count != slot->player->place_count) server_BeginWay(slot);
+    LeaveTrace(slot);
+}
+
+bool server_WasCarriedPast(const ServerPlayerSlot& slot, FixedVec point, Fixed reach) {
+    Fixed aside = 0;
+    for (const auto& place : slot.checks.carried)
+        if (place) aside = std::max(aside, place->aside);
+    return std::ranges::any_of(slot.checks.carried, [&](const auto& place) {
+        return place && math_Length(point - place->at) <= reach + aside;
+    });
 }
 
 bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report) {
     const PersonDcb& player = *slot->player;
-    server_NotePlace(slot);
+    if (slot->checks.way.place_count != player.place_count) server_BeginWay(slot);
     if (const DCB* carrier = dcb_FromHandle(report->parent)) StandAlone(report, carrier);
     SlotWay& last = slot->checks.way;
     FixedVec& at = report->pose.position;

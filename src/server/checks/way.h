@@ -1,12 +1,16 @@
 // Ways: whether a guest can be where their program says. It decides where its player is, but nobody is anywhere at
 // once. Asked with each of their reports (net/codecs/ownstate.cpp).
 #pragma once
+#include "core/math/fixed.h"
 
 struct PersonReport;
 struct ServerPlayerSlot;
 
 void server_BeginWay(ServerPlayerSlot* slot);   // from where they are, as whoever has sat in a vehicle
-// Every tick: where the host puts them they begin anew, also while their line is silent.
+// Every tick, also while their line is silent: where the host puts them they begin anew, and what carries them leaves a
+// trace.
 void server_NotePlace(ServerPlayerSlot* slot);
 // From where they were last believed. A place that can't be, below the ground or high above it, is put right.
 bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report);
+// A moment ago, which is when it was so for them: whether a vehicle that drives or flies had them within reach of this.
+bool server_WasCarriedPast(const ServerPlayerSlot& slot, FixedVec point, Fixed reach);

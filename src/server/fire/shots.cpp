@@ -8,6 +8,7 @@
 #include "game/game.h"
 #include "game/role.h"
 #include "net/messages/combat.h"
+#include "server/checks/way.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
 #include "server/stats/serverlog.h"
@@ -20,7 +21,6 @@
 
 static constexpr uint8_t AIM_BITS = AIM_ZERO_STEP | AIM_SCOPED;
 static constexpr Fixed REACH = 2 * FIXED_ONE, REACH_WITHOUT_MOUNT = 3 * FIXED_ONE;   // from a shooter to their muzzle
-static constexpr Fixed CARRIED_MOST = 50 * FIXED_ONE;   // what carries them may be so much farther on their own machine
 
 static struct {
     FiredRound entries[FIRED_ROUNDS_MOST];
@@ -70,10 +70,6 @@ bool server_RecordFiredRound(const ServerShot& shot) {
 
 static bool IsAtGun(const DCB* player) {
     return player->mount_kind == MOUNT_DRIVER || player->mount_kind == MOUNT_GUNNER;
-}
-
-static bool RidesMovingParent(const DCB* shooter) {
-    return shooter->parent && shooter->parent->pose.position != shooter->parent->previous.position;
 }
 
 static WeaponSlot* HeldWeapon(ServerPlayerSlot* slot, const WeaponDef* weapon) {
@@ -127,12 +123,20 @@ static Fixed ReachOfGunner(const DCB* gunner) {
     return std::max(radius * 2, REACH_WITHOUT_MOUNT);   // their position is at their feet, well below a small gun
 }
 
-// Where they last said they were. What they may have gone since then counts as reach: their reports are not sent again.
-static FixedVec PositionOf(const PersonDcb& player, Fixed* reach) {
+// The nearest place to their muzzle on the way that they may have gone since they last said where they were: their
+// reports are not sent again. The farther that is, the more they may have turned aside.
+static FixedVec PositionOf(const PersonDcb& player, FixedVec muzzle, Fixed* reach) {
     if (!person_IsRemote(player) || player.net_parent != DCB_NONE || player.mounted_on) return player.pose.position;
-    static constexpr Fixed GONE_MOST = 15 * FIXED_ONE;
-    *reach += std::min(math_Length(player.net_velocity) * std::min<int>(player.net_age, TICKS_PER_SECOND), GONE_MOST);
-    return player.net_pose.position;
+    static constexpr Fixed GONE_MOST = 7 * FIXED_ONE;   // in a second
+    FixedVec from = player.net_pose.position;
+    FixedVec way = person_Foresee(player, std::min<int>(player.net_age, TICKS_PER_SECOND)) - from;
+    way.z = std::min(way.z, math_Length2D(way.x, way.y));   // uphill, or up a stair
+    way = math_Shorten(way, GONE_MOST);
+    Fixed length = math_Length(way);
+    if (!length) return from;
+    *reach += length / 4;
+    Fixed along = math_Dot(muzzle - from, math_Normalized(way));
+    return from + math_Shorten(way, std::clamp(along, 0, length));
 }
 
 static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
@@ -140,8 +144,8 @@ static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
     if (weapon->flags1 & WF_NO_RANGE_CHECK) return false;
     bool gunner = player->mount_kind == MOUNT_GUNNER;
     Fixed reach = gunner ? ReachOfGunner(player) : REACH;
-    if (RidesMovingParent(player)) reach += CARRIED_MOST;
-    FixedVec way = shot.muzzle.position - PositionOf(*player, &reach);
+    if (server_WasCarriedPast(*shot.slot, shot.muzzle.position, reach)) return false;
+    FixedVec way = shot.muzzle.position - PositionOf(*player, shot.muzzle.position, &reach);
     int64_t distance =
         std::max<int64_t>(gunner ? math_Length(way) : math_Length2D(way.x, way.y), std::abs(int64_t{way.z}));
     if (distance <= reach) return false;

@@ -10,7 +10,9 @@
 #include "server/fire/shots.h"
 #include "server/stats/records.h"
 #include "world/objects/dcb/dcb.h"
+#include <array>
 #include <map>
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -85,12 +87,20 @@ struct SlotWay {
     int32_t tick = 0;   // ... then
 };
 
+// Where a vehicle has taken them, and how far beside that it may be on their own machine.
+struct CarriedPlace {
+    FixedVec at;
+    Fixed aside = 0;
+};
+inline constexpr size_t CARRIED_TICKS = 75;
+
 // What the consistency checks remember of a player since they entered: server/checks/.
 struct SlotChecks {
     int32_t request_timer = 0, frames_in_game = 0;   // frames
     int next_model = 0;                              // the first of the checksums that they are asked for next
     int32_t models_answered = 0;                     // world tick
     SlotWay way;
+    std::array<std::optional<CarriedPlace>, CARRIED_TICKS> carried;   // by the tick; none: they were on foot
 };
 
 inline constexpr int REPLICATED_OBJECTS = 1456;   // the people, then the moving things
