@@ -103,23 +103,6 @@ FixedVec SpeedOf(const OwnState& state) {
     return speed;
 }
 
-// Only vehicles take people along, and what stands on them. A flag that goes home does not, whatever a program says;
-// and who stands on a weapon on the ground stands there also without it.
-bool TakesAlong(const DCB* carrier) {
-    static constexpr int STEPS_MOST = 20;
-    for (int step = 0; carrier && step < STEPS_MOST; ++step, carrier = carrier->parent)
-        if (obj_IsVehicle(carrier)) return true;
-    return false;
-}
-
-void StepOff(PersonReport* report, const DCB& carrier) {
-    FixedMatrix matrix;
-    math_AnglesToMatrix(&matrix, carrier.pose);
-    FixedVec onCarrier = report->pose.position;
-    math_TransformFixed(matrix, onCarrier, &report->pose.position);
-    report->parent = DCB_NONE;
-}
-
 void Follow(const OwnState& state, ServerPlayerSlot* slot) {
     PersonDcb* player = slot->player;
     Watch(slot, state);
@@ -146,9 +129,7 @@ void Follow(const OwnState& state, ServerPlayerSlot* slot) {
                         .runs = (state.bits & STATE_RUNS) != 0};
     const VehicleDcb* carrier = dcb_AsVehicle(dcb_FromHandle(report.parent));
     bool known = report.parent == DCB_NONE || (carrier && carrier->item);
-    if (!known || !IsOnTheMap(state.position)) return;
-    if (carrier && !TakesAlong(carrier)) StepOff(&report, *carrier);
-    if (!server_TakeWay(slot, &report)) return;
+    if (!known || !IsOnTheMap(state.position) || !server_TakeWay(slot, &report)) return;
     if (IsOnTheMap(report.pose.position)) person_TakeReport(player, report);
 }
 
