@@ -53,6 +53,15 @@ void FontCache_Destroy() {
 
 // ---- One font at one scale: everything in pixels ----
 
+static float narrowing = 1;   // of all letters, also where the grid measures them
+
+void FontCache_SetScreen(MenuScale scale) {
+    constexpr float WIDEST = 4.0f / 3;   // pixels of a grid unit across for one down, at 16:9
+    narrowing = scale.x > scale.y * WIDEST ? scale.y * WIDEST / scale.x : 1;
+}
+
+static MenuScale Narrowed(MenuScale scale) { return {scale.x * narrowing, scale.y}; }
+
 namespace {
 
 struct TextLine {
@@ -62,8 +71,8 @@ struct TextLine {
 class Pen {
 public:
     Pen(int handle, MenuScale scale, uint32_t flags)
-        : font_(FontCache_Ensure(handle) ? fonts[static_cast<size_t>(handle - 1)].font : nullptr), scale_(scale),
-          plain_(flags & MENU_TEXT_PLAIN) {}
+        : font_(FontCache_Ensure(handle) ? fonts[static_cast<size_t>(handle - 1)].font : nullptr),
+          scale_(Narrowed(scale)), plain_(flags & MENU_TEXT_PLAIN) {}
     explicit Pen(const MenuTextStyle& style) : Pen(style.font, style.scale, style.flags) {
         tags_.color = tags_.baseColor = style.flags & MENU_TEXT_ALPHA ? style.color : style.color | 0xFF000000;
     }

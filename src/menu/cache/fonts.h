@@ -41,6 +41,9 @@ struct MenuTextStyle {
 int FontCache_Load(std::string_view name);
 bool FontCache_Ensure(int handle);   // reads it again after a flush, as all below do first. False: there is none
 
+// Of the menus. On screens wider than 16:9 the letters keep the shape that they have there; the grid is stretched.
+void FontCache_SetScreen(MenuScale scale);
+
 std::string FontCache_Plain(std::string_view text);
 
 MenuSize FontCache_MeasureText(std::string_view text, int handle, uint32_t flags = 0, MenuScale scale = {});

@@ -47,6 +47,7 @@ void _GameMenu::UnloadAll() {
 void _GameMenu::SetScreenSize(int width, int height) {
     // Times the reciprocal, 1280 and 1920 pixels would lack their last column.
     scale_ = {static_cast<float>(width) / MENU_GRID_WIDTH, static_cast<float>(height) / MENU_GRID_HEIGHT};
+    FontCache_SetScreen(scale_);
     for (const auto& screen : screens_)
         for (const auto& window : screen->windows) window->SetScale(scale_);
 }

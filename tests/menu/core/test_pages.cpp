@@ -93,6 +93,17 @@ TEST_F(MenuPages, AWindowWithoutASizeTakesThatOfItsPictureOrText) {
     EXPECT_EQ(_Window::ParseFlagNames("afunc_blend, ASRC_TEXTURE|NONSENSE+COLOR_TEXTURE"), 0x431u);
 }
 
+TEST_F(MenuPages, LettersKeepTheirShapeOnAWiderScreen) {
+    const int font = FontCache_Load("Arial22");
+    auto pixels = [&](int width, int height) {
+        mnu_Menu->SetScreenSize(width, height);
+        return FontCache_MeasureText("MMMMMMMM", font, /*flags=*/0, mnu_Menu->GetScale()).width;
+    };
+    EXPECT_NEAR(pixels(2560, 1080), pixels(1920, 1080), 1);
+    EXPECT_LT(pixels(1440, 1080), pixels(1920, 1080) * 4 / 5) << "a narrower one has no room for them";
+    mnu_Menu->SetScreenSize(800, 600);
+}
+
 TEST_F(MenuPages, TextsAreCutAndWrappedWithoutBreakingTags) {
     const int font = FontCache_Load("Arial22");
     auto width = [&](std::string_view text, uint32_t flags = 0) {

@@ -1,4 +1,4 @@
-// Every page, at three sizes of the screen.
+// Every page, at four sizes of the screen.
 #include "cine/cine.h"
 #include "combat/rules/score/scoretable.h"
 #include "combat/wounds/death.h"
@@ -307,7 +307,8 @@ static Picture Show(void (*page)(MenuProgram&), int width, int height) {
 #define PAGE(name)                                            \
     SHOT(menu_##name##_800) { return Show(name, 800, 600); }   \
     SHOT(menu_##name##_1024) { return Show(name, 1024, 768); } \
-    SHOT(menu_##name##_1920) { return Show(name, 1920, 1080); }
+    SHOT(menu_##name##_1920) { return Show(name, 1920, 1080); } \
+    SHOT(menu_##name##_2560) { return Show(name, 2560, 1080); }
 // clang-format on
 
 SHOT(readme_menu) { return Show(startup, 1280, 720); }
