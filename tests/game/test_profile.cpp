@@ -5,6 +5,7 @@
 #include "game/settings/profile.h"
 #include "game/settings/settings.h"
 #include "support/support.h"
+#include <algorithm>
 #include <filesystem>
 #include <gtest/gtest.h>
 
