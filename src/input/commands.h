@@ -7,4 +7,4 @@ bool command_Run(int command, int value, int b, int c);   // true: it was one of
 // prompts.cpp
 bool command_OpenPrompt(int command);   // likewise
 bool command_OnKey(uint32_t event);     // answers the radio and the emote menu, and whether to leave
-void command_HoldWhileAsked();          // or away: who plays alone is in no hurry
+void command_HoldForPlayer();           // who plays alone is in no hurry to answer, nor to come back

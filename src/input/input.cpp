@@ -339,5 +339,4 @@ void inp_Tick() {
     ReadJoystick();
     if (input.running) Queue(input.running, 0, INPUT_KEY, 0, /*reversed=*/false);
     RunQueue();
-    command_HoldWhileAsked();
 }

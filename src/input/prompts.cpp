@@ -97,7 +97,7 @@ static void OpenSlots(PromptKind kind, const char* title, const char* text, bool
 
 // Who plays alone and goes to another window would come back dead. A playback is asked nothing: it learns from the
 // recording when the world stood still.
-void command_HoldWhileAsked() {
+void command_HoldForPlayer() {
     PromptKind kind = prompt_Get().kind;
     bool asksForPlace = prompt_IsOpen() && (kind == PROMPT_SAVE || kind == PROMPT_LOAD);
     bool holds =

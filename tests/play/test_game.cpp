@@ -8,7 +8,6 @@
 #include "support/game.h"
 #include "support/window.h"
 #include "world/objects/dcb/pools.h"
-#include <SDL.h>
 #include <algorithm>
 #include <gtest/gtest.h>
 
@@ -57,13 +56,6 @@ TEST(Game, BeginsAgainWithoutGettingUp) {
     EXPECT_NEAR(player_Local->eye_offset.z, eyes, FIXED_ONE / 100);
 }
 
-static void GiveFocus(bool on) {
-    SDL_Event event{};
-    event.type = SDL_WINDOWEVENT;
-    event.window.event = on ? SDL_WINDOWEVENT_FOCUS_GAINED : SDL_WINDOWEVENT_FOCUS_LOST;
-    SDL_PushEvent(&event);
-}
-
 TEST(Game, StandsStillWhileItsOnlyPlayerIsInAnotherWindow) {
     PlayedGame game("island.bms", 0, 0);
     ASSERT_TRUE(game.ok);
@@ -75,27 +67,27 @@ TEST(Game, StandsStillWhileItsOnlyPlayerIsInAnotherWindow) {
         return game_WorldTicks - before;
     };
     EXPECT_EQ(runs(), 10);
-    GiveFocus(false);
+    test_GiveFocus(false);
     EXPECT_EQ(runs(), 0);
     game_ExitReason = EXIT_RESTART;
     game.Play(1);
     EXPECT_EQ(runs(), 0) << "also after a new start";
-    GiveFocus(true);
+    test_GiveFocus(true);
     EXPECT_EQ(runs(), 10);
 
     game.Press(ACTION_PAUSE);
-    GiveFocus(false);
+    test_GiveFocus(false);
     EXPECT_EQ(runs(), 0);
-    GiveFocus(true);
+    test_GiveFocus(true);
     EXPECT_EQ(runs(), 0) << "it was paused before";
     game.Press(ACTION_PAUSE);
     EXPECT_EQ(runs(), 10);
 
     game_Role.network_game = true;
-    GiveFocus(false);
+    test_GiveFocus(false);
     EXPECT_EQ(runs(), 10) << "others play on";
     game_Role.network_game = false;
-    GiveFocus(true);
+    test_GiveFocus(true);
     game.Play(1);
     test_CloseWindow();
 }

@@ -6,3 +6,5 @@
 void test_OpenWindow();
 // For tests that load missions again and again: with a window each load would make all pictures.
 void test_CloseWindow();
+// As when the player goes to another window, and comes back. The next tick takes notice.
+void test_GiveFocus(bool on);

@@ -8,7 +8,6 @@
 #include "gfx/ghw/device/device.h"
 #include "hud/overlays/tips.h"
 #include "hud/toolkit/textures.h"
-#include "input/commands.h"
 #include "input/input.h"
 #include "input/recording.h"
 #include "menu/cache/caches.h"
@@ -141,6 +140,6 @@ void ingame_Tick() {
             if (!IsKeyOf(command, event)) continue;
             mainmenu_CloseInGameMenu();
             inp_ExecuteCommand(command);
-            return command_HoldWhileAsked();
+            return;
         }
 }

@@ -21,6 +21,7 @@
 #include "hud/overlays/tips.h"
 #include "hud/serverscreen/serverscreen.h"
 #include "hud/toolkit/textures.h"
+#include "input/commands.h"
 #include "input/input.h"
 #include "input/recording.h"
 #include "lobby/client.h"
@@ -152,6 +153,7 @@ static int Tick() {
         cineed_Tick();
     else
         inp_Tick();
+    command_HoldForPlayer();
     client_Tick();
     snd_TickDelayed();
     snd_TickCooldowns();

@@ -20,6 +20,7 @@
 #include "support/missions/ownmission.h"
 #include "support/program.h"
 #include "support/sound.h"
+#include "support/window.h"
 #include "world/objects/dcb/persondcb.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/seats/places.h"
@@ -215,6 +216,27 @@ static void SaveFromTheMenu(MenuProgram& program) {
     program.Tick(5);
     EXPECT_FALSE(prompt_IsOpen());
     EXPECT_GT(game_WorldTicks, stoodAt);
+}
+
+// Over the armory and the map the mission goes on, but not for who is away.
+TEST(Screens, AMissionWaitsUnderAMenuWhoseWindowIsLeft) {
+    MenuProgram program(WIDTH, HEIGHT);
+    program.ChooseMission();
+    program.ComeIn();
+    program.Key(KEY_A + 'O' - 'A');
+    ASSERT_EQ(program.Screen(), "CMAP");
+    auto runs = [&program] {
+        program.Tick(1);
+        int before = game_WorldTicks;
+        program.Tick(5);
+        return game_WorldTicks > before;
+    };
+    EXPECT_TRUE(runs());
+    test_GiveFocus(false);
+    EXPECT_FALSE(runs());
+    test_GiveFocus(true);
+    EXPECT_TRUE(runs());
+    EXPECT_EQ(program.Screen(), "CMAP");
 }
 
 static void Abort(MenuProgram& program) {
