@@ -135,10 +135,9 @@ static void ChooseStance(PersonDcb* p, Mind* mind, const DCB& target) {
     soldier_Kneel(p, (mind->kneels && !mind->covered) || p->reload);
 }
 
-// Behind cover he rises only to shoot, soon enough to be hit before he does: he is up after a third of a second.
-// Sandbags hide who lies.
+// Behind cover he rises only to shoot, soon enough to be hit before he does. Sandbags hide who lies.
 static bool Ducks(PersonDcb* p, const Mind& mind) {
-    constexpr int RISES = 5 * TICKS_PER_SECOND / 6;
+    constexpr int RISES = 2 * TICKS_PER_SECOND / 3;
     if (!mind.covered || mind.fire_wait <= RISES) return false;
     soldier_Halt(p);
     p->control = (p->control & ~CONTROL_STANCE) | CONTROL_PRONE;
