@@ -29,7 +29,7 @@ protected:
         server_Slots()[0].isHostSlot = true;   // a dedicated server: nobody plays there
         server_Slots()[0].updateMode = UPDATE_HOST_ONLY;
         game_Match.puntvote = 1;
-        game_Match.votenumplayersreq = 2;
+        game_Match.votenumplayersreq = 3;
     }
     ~Votes() override {
         server_ResetSlotTable();
@@ -63,6 +63,9 @@ TEST_F(Votes, IdleProgramsProtectNobodyAndStrangersSendNoHouseAway) {
         {"is one of nine, against whom somebody brings twelve programs",
          false,
          {{9, APART, SILENT}, {13, SHARED, FOR}}},
+        {"has yet to come in, and finds one player there who runs four programs",
+         false,
+         {{1, APART, SILENT, LOADS}, {4, SHARED, FOR}}},
         {"is one of five friends, against two strangers", false, {{5, SHARED, SILENT}, {2, APART, FOR}}},
         {"has two of three against them", true, {{1, APART, SILENT}, {2, APART, FOR}}},
         {"has one of four against them", false, {{3, APART, SILENT}, {1, APART, FOR}}},

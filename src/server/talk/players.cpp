@@ -18,6 +18,7 @@
 #include "world/objects/classes/classes.h"
 #include "world/objects/dcb/persondcb.h"
 #include <algorithm>
+#include <array>
 #include <utility>
 #include <vector>
 
@@ -119,15 +120,16 @@ struct Voter {
 };
 
 // One player may run several programs to have more votes: so all at one address have one together. Only where the
-// guests share a single address, as in one house, each has their own.
+// guests share a single address, as in one house, each has their own. The accused always weighs, also who has yet to
+// come in: else such a player would be alone on a quiet server, and let nobody else in.
 struct Voters {
     std::vector<Voter> list;   // by address; 0 is the host's player
     int addresses = 0;
     bool share_address = true;
 
-    Voters() {
+    explicit Voters(const ServerPlayerSlot& accused) {
         for (const ServerPlayerSlot& slot : server_Slots())
-            if (HasVote(slot)) list.push_back({server_AddressOf(slot), slot.vote});
+            if (HasVote(slot) || &slot == &accused) list.push_back({server_AddressOf(slot), slot.vote});
         std::ranges::sort(list, {}, &Voter::address);
         for (size_t i = 0; i < list.size(); ++i) addresses += i == 0 || list[i].address != list[i - 1].address;
         share_address = addresses - (!list.empty() && !list.front().address) <= 1;
@@ -169,11 +171,13 @@ static Tally CountVotes(const ServerPlayerSlot& accused, const Voters& voters) {
 }
 
 void server_EvaluateVotes() {
-    const Voters voters;   // listed once: a changed program may vote hundreds of times a second
-    if (voters.Count() < game_Match.votenumplayersreq) return;
+    std::array<bool, NO_SLOT + 1> isAccused{};   // listing voters for all costs too much: somebody may vote without end
+    for (const ServerPlayerSlot& slot : server_Slots()) isAccused[slot.vote] = true;
     for (ServerPlayerSlot& accused : server_Slots()) {
+        if (!isAccused[static_cast<size_t>(accused.number)]) continue;
         if (!accused.inUse || accused.isHostSlot || accused.noPunt) continue;
-        if (CountVotes(accused, voters).Lacking() > 0) continue;
+        const Voters voters(accused);
+        if (voters.Count() < game_Match.votenumplayersreq || CountVotes(accused, voters).Lacking() > 0) continue;
         server_ForgetVotes(accused.number);
         server_PuntSlot(&accused, PUNT_VOTED_OFF, "", "VOTEDOFF");
         server_BroadcastText(txt_Fill(text_GetGameString("Server", "VOTED_OUT"), {text_Literal(accused.name)}));
@@ -184,7 +188,7 @@ void server_EvaluateVotes() {
 static void AnnounceVote(ServerPlayerSlot* slot, const ServerPlayerSlot& against) {
     static constexpr uint32_t PERIOD = 10000;   // milliseconds
     uint32_t now = std::max(time_TickMs(), 1u);
-    const Voters voters;
+    const Voters voters(against);
     if (int needed = game_Match.votenumplayersreq; voters.Count() < needed)
         return Refuse(slot, voters.Players() >= needed ? "VOTE_ADDRESSES" : "VOTE_TOO_FEW", needed);
     if (slot->voteTime && now - slot->voteTime < PERIOD) return;
