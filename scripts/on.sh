@@ -10,6 +10,7 @@ release=${1:-}
 # unmount, and who removes build/ meanwhile removes nothing of the machine's.
 if [ -z "${MOUNTS_APART:-}" ]; then
     scripts/install.sh on || exit 3
+    mkdir -p build/on   # root would own build/, and ./play could not build there
     as_root=()
     [ "$(id -u)" = 0 ] || as_root=(sudo -H)
     "${as_root[@]}" unshare --mount true || { echo "Only root can do this, where it may mount" >&2; exit 3; }
@@ -18,7 +19,6 @@ fi
 shift
 
 system=build/on/$release
-mkdir -p build/on
 exec 8>"$system.lock"   # what is started here keeps it, too
 flock -n 8 || { echo "Waiting for another run on $release" >&2; flock 8; }
 if [ ! -d "$system" ]; then
