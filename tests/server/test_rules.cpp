@@ -82,11 +82,9 @@ TEST_F(ServerRules, NobodyIsCalledAsAnotherOne) {
     const std::string longest(30, 'x');
     struct {
         std::string first, second, given;
-    } const cases[] = {{"Ann", "Anne", "Anne"},
-                       {"Ann (2)", "Ann", "Ann"},
-                       {"Ann 2", "ann2", "ann2 (2)"},
-                       {"Ann", "A\xA0nn", "A\xA0nn (2)"},
-                       {longest, longest + "y", longest.substr(0, 24) + " (2)"}};
+    } const cases[] = {{"Ann", "Anne", "Anne"},           {"Ann (2)", "Ann", "Ann"},
+                       {"Ann 2", "ann2", "ann2 (2)"},     {"Ann", "A\xA0nn", "A\xA0nn (2)"},
+                       {"Ann", "Ann\x81", "Ann\x81 (2)"}, {longest, longest + "y", longest.substr(0, 24) + " (2)"}};
     for (const auto& c : cases) {
         ServerPlayerSlot *first = server_PlayerAdd({.name = c.first}), *second = server_PlayerAdd({.name = c.second});
         EXPECT_EQ(first->name, c.first);

@@ -45,9 +45,10 @@ static uint32_t UsableClass(int asked) { return asked >= FIRST_CLASS && asked <=
 
 // --- Names
 
-// Capitals and blanks tell nobody apart in a list.
+// Capitals and blanks tell nobody apart in a list, nor do characters that no font draws. Names are written without any
+// above "~".
 static bool ReadAlike(std::string a, std::string b) {
-    for (std::string* name : {&a, &b}) std::erase_if(*name, [](char c) { return c == ' ' || c == '\xA0'; });
+    for (std::string* name : {&a, &b}) std::erase_if(*name, [](char c) { return c <= ' ' || c > '~'; });
     return name_Same(a, b);
 }
 
