@@ -153,7 +153,7 @@ static Tally TallyOf(int votes, int of) {
 // away, nor a few strangers a house of friends. But programs that only stand there protect nobody: of those at the
 // address of the accused a few weigh.
 static Tally CountVotes(const ServerPlayerSlot& accused, const Voters& voters) {
-    static constexpr int FRIENDS_MOST = 4;   // the accused among them
+    static constexpr int FRIENDS_MOST = 6;   // the accused among them
     int players = 0, addresses = 0, friends = 0;
     int64_t last = -1;   // address that has voted so
     for (const Voter& voter : voters.list) {
