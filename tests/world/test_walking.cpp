@@ -150,6 +150,33 @@ TEST_F(Walking, NobodyLiesDownOrGetsUpWithoutBendingTheKnees) {
     EXPECT_EQ(game.player->requested_body, ANIM_IDLE_PRONE);
 }
 
+// Who dives for cover and is hit tipped over like a board, and who gets up stood up first.
+TEST_F(Walking, WhoIsShotOnTheWayDownOrUpFallsFromTheirKnees) {
+    auto head = [this] {
+        const PersonDcb& man = *game.player;
+        Mat4 posed[MODEL_SUB_OBJECTS];
+        person_PoseCollision(man, man.model->collision, posed);
+        return Metres(person_GetPartCentre(man, posed, PART_HEAD).z - man.pose.position.z);
+    };
+    for (auto [before, after] : {std::pair{ACTION_STAND, ACTION_PRONE}, {ACTION_PRONE, ACTION_STAND}}) {
+        SCOPED_TRACE(after == ACTION_PRONE ? "down" : "up");
+        game.Restart();
+        Place(-60, -70, 90);
+        game.Press(before);
+        game.Play(60);
+        game.Press(after);
+        game.Play(6);
+        const float height = head();
+        person_Hurt(game.player, 10000, ANIM_DEATH_BULLET + 1);
+        for (int tick = 0; tick < 40; ++tick) {
+            game.Play(1);
+            ASSERT_LT(head(), height + 0.2f) << tick;
+            if (tick < 12) ASSERT_GT(head(), 0.5f) << tick;
+        }
+        EXPECT_LT(head(), 0.4f);
+    }
+}
+
 TEST_F(Walking, ARunGoesOnAtASlant) {
     game.Play(60, {ACTION_FORWARD, ACTION_STRAFE_LEFT});
     from = game.player->pose.position;

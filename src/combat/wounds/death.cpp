@@ -28,10 +28,11 @@ static int FallByRound(const PersonDcb* person, const DamageInfo& hit) {
 }
 
 // Every fall begins upright. Who is low already joins it further on, who sits in a vehicle near its end, and who lies
-// stays on their face.
+// stays on their face. The body counts, not the stance: on the way down to the ground, and up from it, it kneels.
 static void StartFall(PersonDcb* person) {
     static constexpr uint8_t FIRST_TICK[] = {0, 28, 39};   // by stance. The shortest fall has 40: past its end is 0
-    Stance stance = person_GetStance(*person);
+    bool kneels = person->requested_body == ANIM_IDLE_CROUCH;
+    Stance stance = kneels ? STANCE_CROUCH : person_GetStance(*person);
     if (!person->hit_animation || stance == STANCE_PRONE) person->hit_animation = ANIM_DEATH_BULLET;
     person->requested_body = person->body_state = person->hit_animation;
     person->deferred_body = 0;
