@@ -80,9 +80,9 @@ static Posture PostureOf(int state) {
     return IsWalk(state, ANIM_WALK) ? UPRIGHT : OTHERWISE;
 }
 
-// Nobody lies down or gets up at a stretch, stiff as a board: the body kneels first, and goes on once it does. It is
-// only what one sees: their stance, and with it their eyes and their aim, changes at once. `before` is what the body
-// was to do until now.
+// Nobody lies down or gets up at a stretch, stiff as a board: the body kneels first, and goes on once it does. Their
+// stance, and with it their eyes and their aim, changes at once. But steps come from the body: who gets up and runs is
+// off a twelfth of a second later. `before` is what the body was to do until now.
 static bool KneelsFirst(const PersonDcb& p, int before, int state) {
     Posture now = PostureOf(p.requested_body), wanted = PostureOf(state);
     if (!p.body_channel || (wanted != UPRIGHT && wanted != LYING)) return false;
