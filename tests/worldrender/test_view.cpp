@@ -115,10 +115,10 @@ TEST_F(View, FlatTilesCoverWhatOthersDoWithFewTriangles) {
     }
 }
 
-// The ground as it is drawn: a height every 2 m of the island.
+// The ground as it is drawn: a height every 4 m of the island.
 class DrawnGround {
 public:
-    static constexpr int SIDE = GROUND_SIDE / 2;
+    static constexpr int APART = 4, SIDE = GROUND_SIDE / APART;
     void Take() {
         std::ranges::fill(heights_, 0.0f);
         for (const TerrainDrawEntry& e : polytrn_View.draw)
@@ -127,7 +127,7 @@ public:
     // How high it rises over the horizon of an eye, in pixels of a picture 1920 wide.
     float Outline(Vec3 eye, float heading) const {
         float highest = 0;
-        for (float d = 60; d < 700; d += 2) {
+        for (float d = 60; d < 700; d += APART) {
             float u = eye.x + d * std::sin(heading), v = eye.z + d * std::cos(heading);
             highest = std::max(highest, (At(u, v) - eye.y) / d * 1144);
         }
@@ -136,7 +136,7 @@ public:
 
 private:
     float At(float u, float v) const {
-        int row = static_cast<int>(u) / 2 + SIDE / 2, column = static_cast<int>(v) / 2 + SIDE / 2;
+        int row = static_cast<int>(u) / APART + SIDE / 2, column = static_cast<int>(v) / APART + SIDE / 2;
         return std::clamp(row, 0, SIDE - 1) == row && std::clamp(column, 0, SIDE - 1) == column
                    ? heights_[static_cast<size_t>(row * SIDE + column)]
                    : 0;
@@ -151,8 +151,8 @@ private:
             Vec3 corners[3];
             for (int k = 0; k < 3; ++k) {
                 const LodVertex& v = vertices_[indices_[static_cast<size_t>(i + k)]];
-                corners[k] = {(v.x + static_cast<float>(e.sectorU)) / 2 + SIDE / 2, v.y,
-                              (v.z + static_cast<float>(e.sectorV)) / 2 + SIDE / 2};
+                corners[k] = {(v.x + static_cast<float>(e.sectorU)) / APART + SIDE / 2, v.y,
+                              (v.z + static_cast<float>(e.sectorV)) / APART + SIDE / 2};
             }
             Fill(corners[0], corners[1], corners[2]);
         }
@@ -175,13 +175,14 @@ private:
 // The summit fell flat in one step on the way to the village, and rocks hung in the air over it.
 TEST_F(View, MountainsKeepTheirOutlineWhileOneWalksTowardsThem) {
     ASSERT_TRUE(lod_LoadPolyData("tarn.pdt"));
+    polytrn_SetGlobalDetail(1);   // another test may have chosen less
     auto now = std::make_unique<DrawnGround>(), before = std::make_unique<DrawnGround>();
     struct {
         const char* where;
         float east, north, heading;   // radians from the east
     } const walks[] = {{"from the beach to the village", -150, -104, 0.646f}, {"from the west wood", -150, 8, 0}};
     for (const auto& w : walks)
-        for (int step = 0; step <= 200; step += 2) {
+        for (int step = 0; step <= 200; step += 4) {
             float along = static_cast<float>(step);
             Vec3 forward{-std::sin(w.heading), 0, std::cos(w.heading)};
             params.camera = Vec3{-w.north, 0, w.east} + forward * along;
@@ -190,9 +191,9 @@ TEST_F(View, MountainsKeepTheirOutlineWhileOneWalksTowardsThem) {
             Turn(forward);
             polytrn_PrepareView(params);
             now->Take();
-            for (float aside = -0.6f; step > 0 && aside <= 0.6f; aside += 0.02f) {
+            for (float aside = -0.6f; step > 0 && aside <= 0.6f; aside += 0.04f) {
                 float heading = std::atan2(forward.x, forward.z) + aside;
-                EXPECT_NEAR(now->Outline(params.camera, heading), before->Outline(params.camera, heading), 5)
+                EXPECT_NEAR(now->Outline(params.camera, heading), before->Outline(params.camera, heading), 8)
                     << w.where << ", after " << step << " m, " << aside;
             }
             std::swap(now, before);

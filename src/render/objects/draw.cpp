@@ -50,7 +50,7 @@ static bool IsOwnVehicle(const DCB* object, Fixed radius) {
     constexpr Fixed LARGE = 64 * FIXED_ONE;   // pixels
     static const DCB* own;                    // or the last one; only compared
     const DCB* mount = cam_View.target ? cam_View.target->mounted_on : nullptr;
-    if (mount) own = mount->parent ? mount->parent : mount;   // one may sit at a gun of it
+    if (mount) own = obj_IsVehicle(mount->parent) ? mount->parent : mount;   // one may sit at a gun of it
     bool belongs = own && (object == own || object->parent == own);
     return belongs && (mount || radius > LARGE) && !render_View.reflection;
 }

@@ -48,6 +48,7 @@ TEST(Levels, OnesOwnVehicleHasAllItsParts) {
         level.draw = [](RModel*, uint32_t, DCB*, int number) { return drawn = number; };
     }
     ItemDef item;
+    item.kind = KIND_VEHICLE;
     VehicleDcb jeep, gun, other;
     PersonDcb driver;
     for (DCB* object : std::initializer_list<DCB*>{&jeep, &gun, &other, &driver})
