@@ -199,7 +199,7 @@ TEST_F(Aboard, NobodyFiresFromBesideTheirVehicle) {
 // Reports are not sent again: who says nothing for a second may have run on, but not to all sides.
 TEST_F(Aboard, NobodyFiresFromBesideTheirWay) {
     ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "moor_tdm.bms"));
-    for (int metres : {0, 5, 10}) {
+    for (int metres : {0, 6, 10}) {
         host->Ask(COUNT_BELIEVED, guests);
         guest->Ask([] {
             PersonDcb before = *player_Local;

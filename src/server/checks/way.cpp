@@ -125,10 +125,11 @@ static Fixed AsideOf(const PersonDcb& player, const DCB* vehicle) {
 }
 
 static void LeaveTrace(ServerPlayerSlot* slot) {
+    static constexpr Fixed CREEPS = FIXED_ONE / TICKS_PER_SECOND;   // on its springs, say
     const PersonDcb& player = *slot->player;
     auto& trace = slot->checks.carried[static_cast<size_t>(game_TickCount) % CARRIED_TICKS];
-    trace.reset();
-    if (const DCB* vehicle = VehicleOf(player.parent)) trace = {player.pose.position, AsideOf(player, vehicle)};
+    const DCB* vehicle = VehicleOf(player.parent);
+    trace = {player.pose.position, SpeedOf(vehicle) > CREEPS ? AsideOf(player, vehicle) : 0};
 }
 
 void server_NotePlace(ServerPlayerSlot* slot) {
@@ -141,9 +142,9 @@ bool server_WasCarriedPast(const ServerPlayerSlot& slot, FixedVec point, Fixed r
     Fixed aside = 0;
     for (const auto& place : slot.checks.carried)
         if (place) aside = std::max(aside, place->aside);
-    return std::ranges::any_of(slot.checks.carried, [&](const auto& place) {
-        return place && math_Length(point - place->at) <= reach + aside;
-    });
+    return aside && std::ranges::any_of(slot.checks.carried, [&](const auto& place) {
+               return place && math_Length(point - place->at) <= reach + aside;
+           });
 }
 
 bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report) {

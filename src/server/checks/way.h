@@ -12,5 +12,5 @@ void server_BeginWay(ServerPlayerSlot* slot);   // from where they are, as whoev
 void server_NotePlace(ServerPlayerSlot* slot);
 // From where they were last believed. A place that can't be, below the ground or high above it, is put right.
 bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report);
-// A moment ago, which is when it was so for them: whether a vehicle that drives or flies had them within reach of this.
+// For who rides on something that moves, or did a moment ago: whether they have been within reach of this since.
 bool server_WasCarriedPast(const ServerPlayerSlot& slot, FixedVec point, Fixed reach);

@@ -1,5 +1,6 @@
 #include "server/fire/shots.h"
 #include "combat/rounds/fire.h"
+#include "combat/rounds/traces/hittest.h"
 #include "combat/rules/score/scoring.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/classes/charattr.h"
@@ -127,16 +128,23 @@ static Fixed ReachOfGunner(const DCB* gunner) {
 // reports are not sent again. The farther that is, the more they may have turned aside.
 static FixedVec PositionOf(const PersonDcb& player, FixedVec muzzle, Fixed* reach) {
     if (!person_IsRemote(player) || player.net_parent != DCB_NONE || player.mounted_on) return player.pose.position;
-    static constexpr Fixed GONE_MOST = 7 * FIXED_ONE;   // in a second
+    static constexpr Fixed GONE_MOST = 6 * FIXED_ONE;   // in a second
     FixedVec from = player.net_pose.position;
     FixedVec way = person_Foresee(player, std::min<int>(player.net_age, TICKS_PER_SECOND)) - from;
     way.z = std::min(way.z, math_Length2D(way.x, way.y));   // uphill, or up a stair
     way = math_Shorten(way, GONE_MOST);
     Fixed length = math_Length(way);
     if (!length) return from;
-    *reach += length / 4;
+    *reach += length / 2;
     Fixed along = math_Dot(muzzle - from, math_Normalized(way));
     return from + math_Shorten(way, std::clamp(along, 0, length));
+}
+
+// Who says that they stand in a rock, a wall or a parked tank is hit by nobody. Their own shots end in it, too, unless
+// they begin outside. On foot one fires from the eyes, and no wall is between those and where they were a moment ago.
+static bool IsBehindWall(const PersonDcb& player, FixedVec place, FixedVec muzzle) {
+    return person_IsRemote(player) && !player.mounted_on &&
+           rounds_HitTestSegment(&player, place + player.eye_offset, &muzzle);
 }
 
 static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
@@ -145,10 +153,10 @@ static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
     bool gunner = player->mount_kind == MOUNT_GUNNER;
     Fixed reach = gunner ? ReachOfGunner(player) : REACH;
     if (server_WasCarriedPast(*shot.slot, shot.muzzle.position, reach)) return false;
-    FixedVec way = shot.muzzle.position - PositionOf(*player, shot.muzzle.position, &reach);
+    FixedVec place = PositionOf(*player, shot.muzzle.position, &reach), way = shot.muzzle.position - place;
     int64_t distance =
         std::max<int64_t>(gunner ? math_Length(way) : math_Length2D(way.x, way.y), std::abs(int64_t{way.z}));
-    if (distance <= reach) return false;
+    if (distance <= reach && !IsBehindWall(*player, place, shot.muzzle.position)) return false;
     LogRefusal(shot, text_Format("RoundFired: Rejected - Too far, Player:%s", shot.slot->name.c_str()));
     LogRefusal(shot,
                text_Format("          : Dist:%8.8x DcbIdx: %d", static_cast<uint32_t>(distance), dcb_HandleOf(player)));

@@ -87,7 +87,7 @@ struct SlotWay {
     int32_t tick = 0;   // ... then
 };
 
-// Where a vehicle has taken them, and how far beside that it may be on their own machine.
+// Where they were, and how far beside that a moving vehicle may have them on their own machine.
 struct CarriedPlace {
     FixedVec at;
     Fixed aside = 0;
@@ -100,7 +100,7 @@ struct SlotChecks {
     int next_model = 0;                              // the first of the checksums that they are asked for next
     int32_t models_answered = 0;                     // world tick
     SlotWay way;
-    std::array<std::optional<CarriedPlace>, CARRIED_TICKS> carried;   // by the tick; none: they were on foot
+    std::array<std::optional<CarriedPlace>, CARRIED_TICKS> carried;   // by the tick; none: not here yet
 };
 
 inline constexpr int REPLICATED_OBJECTS = 1456;   // the people, then the moving things

@@ -1,6 +1,7 @@
 // What a changed program asks for beyond what a player could do.
 #include "combat/player/aim/goals.h"
 #include "combat/player/player.h"
+#include "combat/rounds/traces/hittest.h"
 #include "combat/weapons/ammo/ammodef.h"
 #include "combat/weapons/mounts/explosives.h"
 #include "game/actions/actions.h"
@@ -309,6 +310,41 @@ TEST_F(Together, NobodyGoesAlongWithAFlag) {
     host->Ask(put, start + FixedVec{50 * FIXED_ONE, 0, 0});
     party.Tick(31);
     EXPECT_LT(Metres(PlaceOf(*host, guests) - start), 1);
+}
+
+// In a rock nobody hits them, and behind a wall neither. Their shots must not begin on its other side.
+TEST_F(Together, NobodyFiresThroughAWall) {
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    const FixedVec out = host->Ask(   // half a metre before a house's wall; the way from the wall
+        [](DcbHandle who) {
+            DCB* house =
+                &*std::ranges::find_if(dcb_Static(), [](const DCB& o) { return o.item && o.first_fader >= 0; });
+            const FixedVec eyes{0, 0, person_GetEyeHeight(STANCE_STAND)};
+            FixedVec outside, wall = house->pose.position + eyes;
+            math_TransformFixed(sim_GetObjectMatrix(house), FixedVec{0, 12 * FIXED_ONE, 0} + eyes, &outside);
+            rounds_HitTestSegment(dcb_FromHandle(who), outside, &wall);
+            FixedVec away = math_Normalized({outside.x - wall.x, outside.y - wall.y, 0});
+            FixedVec before = wall + math_Scale(away, FIXED_ONE / 2);
+            PutAt(who, {before.x, before.y, polytrn_GetGroundHeight(before.x, before.y)});
+            return away;
+        },
+        guests);
+    party.Tick(124);
+    for (int side : {1, -1}) {
+        host->Ask([] { server_ClearFiredRounds(); });
+        guest->Ask(
+            [](FixedVec way) {
+                FixedVec eyes = player_Local->pose.position + player_Local->eye_offset;
+                net_SendToServer(ShotRequest{.time = client_State.net_tick,
+                                             .shooter = dcb_HandleOf(player_Local),
+                                             .flags = SHOT_BY_WEAPON,
+                                             .index = static_cast<uint8_t>(wpn_IndexOfDef(player_Weapon())),
+                                             .position = eyes + way});
+            },
+            math_Scale(out, side * 5 * FIXED_ONE / 4));
+        party.Tick(31);
+        EXPECT_EQ(host->Ask([] { return server_FiredRounds().size(); }), side > 0) << side;
+    }
 }
 
 // Its program may have a vehicle elsewhere, but not one after another in the same direction.
