@@ -135,6 +135,7 @@ void server_SetupMissionSlots() {
     server_PartFireTeams();
     for (ServerPlayerSlot& slot : server_Slots()) {
         if (!slot.inUse) continue;
+        server_RenewName(&slot);
         slot.loadoutBlock = slot.isHostSlot ? game_Start.loadout : "";   // guests choose anew, by its rules
         stats_Reset(&slot.stats);
         server_CreatePlayerObject(&slot);

@@ -6,6 +6,7 @@
 #include "game/game.h"
 #include "game/gametypes.h"
 #include "net/session/manager.h"
+#include "net/session/peers.h"
 #include "server/life/death.h"
 #include "server/life/respawn.h"
 #include "server/life/spawnpoints.h"
@@ -92,6 +93,21 @@ TEST_F(ServerRules, NobodyIsCalledAsAnotherOne) {
         server_PlayerRemove(first);
         server_PlayerRemove(second);
     }
+}
+
+// Who comes back before their lost line is given up meets themselves.
+TEST_F(ServerRules, ANumberBehindANameGoesWithItsNamesake) {
+    net_SetGameType(NET_LAN);
+    NetworkConnection peer;
+    peer.info.player_name = "Ann";
+    ServerPlayerSlot* first = server_PlayerAdd({.name = "Ann"});
+    ServerPlayerSlot* second = server_PlayerAdd({.connection = &peer, .name = "Ann"});
+    for (const char* name : {"Ann (2)", "Ann"}) {
+        server_SetupMissionSlots();
+        EXPECT_EQ(second->name, name);
+        server_PlayerRemove(first);
+    }
+    server_PlayerRemove(second);
 }
 
 TEST_F(ServerRules, PlayersOfASideThatTheNextMissionLacksJoinAnother) {

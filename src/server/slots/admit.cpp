@@ -67,6 +67,10 @@ static void GiveName(ServerPlayerSlot* slot, const std::string& asked) {
         server_SetSlotName(slot, text_Format("%.24s (%d)", name.c_str(), number));
 }
 
+void server_RenewName(ServerPlayerSlot* slot) {
+    if (!slot->isHostSlot && slot->connection) GiveName(slot, slot->connection->info.player_name);
+}
+
 // --- Sides
 
 static int ChooseTeam(const ServerPlayerSlot& slot, int wish) {

@@ -26,6 +26,7 @@ struct PlayerAddRequest {
 ServerPlayerSlot* server_PlayerAdd(const PlayerAddRequest& request);
 ServerPlayerSlot* server_NewSlotForPeer(NetworkConnection* peer);
 void server_InitLocalPlayerSlot(const NetJoinInfo& info);
+void server_RenewName(ServerPlayerSlot* slot);   // as a mission begins: a namesake, or their own lost line, may be gone
 
 void server_SetSlotTeam(ServerPlayerSlot* slot, int team);   // with that side's skin and voice; their object too
 void server_CreatePlayerObject(ServerPlayerSlot* slot);   // and their weapons. It stays null when the mission has none
