@@ -171,7 +171,9 @@ TEST_F(Walking, WhoIsShotOnTheWayDownOrUpFallsFromTheirKnees) {
         for (int tick = 0; tick < 40; ++tick) {
             game.Play(1);
             ASSERT_LT(head(), height + 0.2f) << tick;
-            if (tick < 12) ASSERT_GT(head(), 0.5f) << tick;
+            if (tick < 12) {
+                ASSERT_GT(head(), 0.5f) << tick;
+            }
         }
         EXPECT_LT(head(), 0.4f);
     }
