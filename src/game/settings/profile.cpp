@@ -102,13 +102,17 @@ static std::vector<ProfileBinding> ChosenBindings(std::vector<ProfileBinding> bi
     return bindings;
 }
 
-// Earlier versions stored all keys, and gave everybody those of a US keyboard.
-static bool AreUntouched(const std::vector<ProfileBinding>& stored, const std::vector<ProfileBinding>& merged) {
-    std::vector<ProfileBinding> chosen = ChosenBindings(merged);
-    return stored.size() > chosen.size() && std::ranges::all_of(chosen, [](ProfileBinding b) {
-               for (uint16_t& key : b.key) key = inp_KeyHere(key);
-               return b == DefaultBinding(inp_GetDefaultAction(b.id));
-           });
+// Earlier versions stored all keys, and gave everybody those of a US keyboard: where these were never changed, the ones
+// of the keyboard that lies here hold.
+static std::vector<ProfileBinding> ReadBindings(const std::vector<ProfileBinding>& stored) {
+    std::vector<ProfileBinding> merged = MergedBindings(stored);
+    if (stored.size() < merged.size() / 2) return merged;
+    for (ProfileBinding& binding : merged) {
+        ProfileBinding here = binding;
+        for (uint16_t& key : here.key) key = inp_KeyHere(key);
+        if (here == DefaultBinding(inp_GetDefaultAction(here.id))) binding = here;
+    }
+    return merged;
 }
 
 void profile_FollowKeyboard() {
@@ -193,10 +197,7 @@ void profile_Load() {
     LoadFile(PLAYER_FILE, profile_ReadPlayers, &profile_Store.profiles);
     LoadFile(LoadoutFile(), profile_ReadLoadouts, &profile_Store.loadouts);
     for (LoadoutRecord& loadout : profile_Store.loadouts) AddGrenades(&loadout);
-    for (PlayerProfile& profile : profile_Store.profiles) {
-        std::vector<ProfileBinding> merged = MergedBindings(profile.bindings);
-        profile.bindings = AreUntouched(profile.bindings, merged) ? profile_DefaultBindings() : merged;
-    }
+    for (PlayerProfile& profile : profile_Store.profiles) profile.bindings = ReadBindings(profile.bindings);
     profile_Select(cfg_Settings.player_index);
 }
 

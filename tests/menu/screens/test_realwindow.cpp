@@ -188,7 +188,10 @@ TEST(DISABLED_RealWindow, KeysThatNobodyHasChosenFollowTheKeyboard) {
         profile_FollowKeyboard();
         profile_Load();
         bool french = std::string_view(keyboard) == "fr";
-        for (int profile : {0, 1}) EXPECT_EQ(*keyOf(profile, ACTION_FORWARD), french ? 'Z' : 'W');
+        for (int profile : {0, 1}) {
+            EXPECT_EQ(*keyOf(profile, ACTION_FORWARD), french ? 'Z' : 'W');
+            EXPECT_EQ(*keyOf(profile, ACTION_STRAFE_LEFT), french ? 'Q' : 'A');
+        }
         EXPECT_EQ(*keyOf(0, ACTION_PRONE), french ? 'W' : 'Z');
         EXPECT_EQ(*keyOf(1, ACTION_PRONE), 'N');
         profile_Save();
