@@ -112,10 +112,8 @@ TEST_F(SaveSlots, TheGameStandsStillWhileItAsksForAPlaceOrAName) {
             game.Press(row.command);
             Type(row.typed);
             EXPECT_EQ(passes(), row.goesOn && !paused) << row.command << row.typed;
-            if (row.command == ACTION_ASK_TO_LEAVE)
-                Type("n");
-            else
-                key_OnKey({.code = KEY_ESCAPE, .down = true}), key_OnKey({.code = KEY_ESCAPE}), game.Play(1);
+            uint8_t away = row.command == ACTION_ASK_TO_LEAVE ? uint8_t{'N'} : uint8_t{KEY_ESCAPE};
+            key_OnKey({.code = away, .down = true}), key_OnKey({.code = away}), game.Play(1);
             EXPECT_EQ(passes(), !paused) << row.command << row.typed;
             if (paused) game.Press(ACTION_PAUSE);
         }
