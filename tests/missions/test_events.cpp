@@ -40,7 +40,7 @@ void AddFixture(MissionFile& mission) {
     for (const MissionObjectRecord& record : mission.organics)
         if (record.type == TYPE_PLAYER_START) player = record;
     int place = 1;
-    for (auto [ssn, group] : SOLDIERS) {
+    for (const auto& [ssn, group] : SOLDIERS) {
         MissionObjectRecord soldier;
         soldier.type = 4501;
         soldier.ssn = ssn;
