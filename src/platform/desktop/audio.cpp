@@ -1,23 +1,27 @@
 #include "platform/desktop/audio.h"
 #include <SDL.h>
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <cstdlib>
 #include <future>
+#include <string_view>
 
-static constexpr uint64_t RETRY_MS = 1000;
+static constexpr uint64_t RETRY_MS = 1000, SILENT_MS = 3000;
 static constexpr int BLOCK = 1024;   // frames
 
 static struct {
     SDL_AudioDeviceID device = 0;   // 0: none, or it was lost
     AudioOutput output = nullptr;   // null: closed
     int rate = 0, channels = 0;
+    std::atomic<uint64_t> asked = 0;   // when the device last wanted frames, in milliseconds
     // While it is lost. SDL takes a tenth of a second for a try, which would be seen.
     std::future<SDL_AudioDeviceID> attempt;
     uint64_t next_try = 0, taken = 0;   // milliseconds
 } sound;
 
 static void Fill(void*, uint8_t* stream, int bytes) {
+    sound.asked = SDL_GetTicks64();
     sound.output(reinterpret_cast<int16_t*>(stream), bytes / (2 * sound.channels));
 }
 
@@ -36,6 +40,7 @@ static SDL_AudioDeviceID OpenDevice() {
 
 static bool Run(SDL_AudioDeviceID device) {
     sound.device = device;
+    sound.asked = SDL_GetTicks64();
     if (device) SDL_PauseAudioDevice(device, 0);
     return device;
 }
@@ -75,8 +80,26 @@ static SDL_AudioDeviceID OpenAnew() {
     return OpenDevice();
 }
 
+// Newer systems have SDL 3 behind SDL 2's functions, whose patch numbers begin at 50.
+static bool HasSdl3() {
+    SDL_version version;
+    SDL_GetVersion(&version);
+    return version.patch >= 50;
+}
+
+// SDL 2 stops it. SDL 3 moves it to another device, and when there is none it goes on unheard, also when the sound
+// server is back. The end of PipeWire it does not notice at all; with others a device that wants nothing could not be
+// closed.
+static bool IsLost() {
+    if (SDL_GetAudioDeviceStatus(sound.device) == SDL_AUDIO_STOPPED) return true;
+    if (!HasSdl3()) return false;
+    bool asksNoMore = SDL_GetTicks64() > sound.asked + SILENT_MS;
+    return SDL_GetNumAudioDevices(/*iscapture=*/0) == 0 ||
+           (asksNoMore && SDL_GetCurrentAudioDriver() == std::string_view("pipewire"));
+}
+
 void audio_ReopenIfLost() {
-    if (!sound.output || (sound.device && SDL_GetAudioDeviceStatus(sound.device) != SDL_AUDIO_STOPPED)) return;
+    if (!sound.output || (sound.device && !IsLost())) return;
     uint64_t now = SDL_GetTicks64();
     if (sound.device) {
         CloseDevice();
