@@ -68,7 +68,7 @@ static SDL_Window* CreateGlWindow(const char* title, int width, int height) {
     startingGl = tells;
     // Held once, so that no window takes the graphics driver with it: drivers leave things behind.
     static const int loaded = SDL_GL_LoadLibrary(nullptr);
-    (void)loaded;
+    if (loaded != 0) TellOfDriver();
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
