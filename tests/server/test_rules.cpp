@@ -5,6 +5,7 @@
 #include "core/files/files.h"
 #include "game/game.h"
 #include "game/gametypes.h"
+#include "lobby/lobby.h"
 #include "net/session/manager.h"
 #include "net/session/peers.h"
 #include "server/life/death.h"
@@ -97,14 +98,17 @@ TEST_F(ServerRules, NobodyIsCalledAsAnotherOne) {
 
 // Who comes back before their lost line is given up meets themselves.
 TEST_F(ServerRules, ANumberBehindANameGoesWithItsNamesake) {
-    net_SetGameType(NET_LAN);
+    net_SetGameType(NET_ONLINE);
     NetworkConnection peer;
     peer.info.player_name = "Ann";
     ServerPlayerSlot* first = server_PlayerAdd({.name = "Ann"});
     ServerPlayerSlot* second = server_PlayerAdd({.connection = &peer, .name = "Ann"});
     for (const char* name : {"Ann (2)", "Ann"}) {
         server_SetupMissionSlots();
+        std::string listed;
+        lobby_PlayerVars.Get(second->number, "PlayerName", &listed);
         EXPECT_EQ(second->name, name);
+        EXPECT_EQ(listed, name);
         server_PlayerRemove(first);
     }
     server_PlayerRemove(second);

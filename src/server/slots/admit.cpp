@@ -68,7 +68,9 @@ static void GiveName(ServerPlayerSlot* slot, const std::string& asked) {
 }
 
 void server_RenewName(ServerPlayerSlot* slot) {
-    if (!slot->isHostSlot && slot->connection) GiveName(slot, slot->connection->info.player_name);
+    if (slot->isHostSlot || !slot->connection) return;
+    GiveName(slot, slot->connection->info.player_name);
+    if (net_Manager.game_type == NET_ONLINE) lobby_PlayerVars.Set(slot->number, "PlayerName", slot->name);
 }
 
 // --- Sides
