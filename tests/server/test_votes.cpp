@@ -1,6 +1,7 @@
 // Who can vote whom out of a full server, by where the players come from and whether they have come into the game.
 #include "game/game.h"
 #include "net/session/peers.h"
+#include "platform/system/timer.h"
 #include "server/server.h"
 #include "server/slots/slots.h"
 #include "server/talk/players.h"
@@ -11,7 +12,8 @@ namespace {
 struct Group {
     int players = 0;
     enum Home { APART, AT_ONE_ADDRESS, IN_THE_HOUSE } home = APART;   // in which all of that case live
-    bool votes = false, has_come_in = true;
+    bool votes = false;
+    enum Step { PLAYS, LOADS, NEVER_COMES } step = PLAYS;
 };
 
 struct Case {
@@ -44,7 +46,8 @@ protected:
             lines[players].address = static_cast<uint32_t>(address);
             slot.inUse = true;
             slot.connection = &lines[players];
-            slot.enterTick = group.has_come_in;
+            slot.enterTick = group.step == Group::PLAYS;
+            slot.addTick = time_TickMs() - (group.step == Group::LOADS ? 0 : 100000);
         }
     }
 
@@ -54,18 +57,20 @@ protected:
 
 TEST_F(Votes, IdleProgramsProtectNobodyAndStrangersSendNoHouseAway) {
     constexpr auto APART = Group::APART, SHARED = Group::AT_ONE_ADDRESS, HOUSE = Group::IN_THE_HOUSE;
-    constexpr bool FOR = true, SILENT = false, LOADS = false;
+    constexpr auto LOADS = Group::LOADS, NEVER_COMES = Group::NEVER_COMES;
+    constexpr bool FOR = true, SILENT = false;
     const Case CASES[] = {
         {"brings twelve programs that stand idle", true, {{13, SHARED, SILENT}, {9, APART, FOR}}},
         {"has twelve that never come in, all over the world",
          true,
-         {{1, SHARED, SILENT}, {12, APART, SILENT, LOADS}, {9, APART, FOR}}},
+         {{1, SHARED, SILENT}, {12, APART, SILENT, NEVER_COMES}, {9, APART, FOR}}},
         {"is one of nine, against whom somebody brings twelve programs",
          false,
          {{9, APART, SILENT}, {13, SHARED, FOR}}},
         {"has yet to come in, and finds one player there who runs four programs",
          false,
          {{1, APART, SILENT, LOADS}, {4, SHARED, FOR}}},
+        {"loads with ten others when only two are in", false, {{11, APART, SILENT, LOADS}, {2, APART, FOR}}},
         {"is one of five friends, against two strangers", false, {{5, SHARED, SILENT}, {2, APART, FOR}}},
         {"has two of three against them", true, {{1, APART, SILENT}, {2, APART, FOR}}},
         {"has one of four against them", false, {{3, APART, SILENT}, {1, APART, FOR}}},

@@ -107,9 +107,13 @@ void server_ForgetVotes(int against) {
         if (slot.vote == against) slot.vote = NO_SLOT;
 }
 
-// Who has come into the game, also who is out of it for good: else two of the last three could throw out the third.
+// Who has come into the game, also who is out of it for good: else two of the last three could throw out the third. And
+// who has just joined: else the first two to come in could throw out all who still load. Programs that never come in
+// weigh nothing soon.
 static bool HasVote(const ServerPlayerSlot& slot) {
-    return server_IsPlayerSlot(slot) && slot.HasPlayed() && (slot.isHostSlot || slot.enterTick);
+    static constexpr uint32_t TO_LOAD = 60000;   // milliseconds
+    bool comesIn = slot.isHostSlot || slot.enterTick || time_TickMs() - slot.addTick < TO_LOAD;
+    return server_IsPlayerSlot(slot) && slot.HasPlayed() && comesIn;
 }
 
 namespace {
