@@ -3,8 +3,10 @@
 #include "combat/player/hands/view.h"
 #include "combat/rounds/tracers.h"
 #include "combat/weapons/mounts/muzzles.h"
+#include "combat/weapons/states/states.h"
 #include "missions/save/save.h"
 #include "world/env/environment.h"
+#include "world/models/animmap.h"
 #include "world/objects/classes/ctrlreg.h"
 #include "world/sim/view/camera.h"
 #include <cmath>
@@ -45,6 +47,23 @@ TEST(Handling, AChangeThatIsCutShortLeavesNoHandsEmpty) {
         ASSERT_LT(Lowered(), before) << "it comes up once";
         before = Lowered();
     }
+}
+
+TEST(Handling, TheNextGrenadeIsSeenToComeUpAfterAThrowThatTheRifleHasCutShort) {
+    ArmedGame game;
+    game.GoToOpenGround(/*pitchDegrees=*/20);
+    ASSERT_TRUE(game.Take("WPN_FRAG"));
+    game.Fire();
+    for (int i = 0; i < 60 && player_Slot()->state != WS_RELOAD; ++i) game.Play(1);
+    ASSERT_EQ(player_Slot()->state, WS_RELOAD);
+    game.Press(ACTION_WEAPONS + 3);
+    game.Play(60);
+    ASSERT_EQ(player_Weapon()->name, "WPN_M4AUTO");
+    game.Press(ACTION_WEAPONS + wpn_GetDefByName("WPN_FRAG")->category);
+    for (int i = 0; i < 60 && player_Weapon()->name != "WPN_FRAG"; ++i) game.Play(1);
+    game.Play(10);
+    ASSERT_TRUE(player_Weapon()->name == "WPN_FRAG" && wpn_IsChanging(player_Slot()));
+    EXPECT_EQ(player_Weapon()->anim->state, ANIM_WEAPON_IDLE) << "it would stay below the picture";
 }
 
 TEST(Handling, TheViewIsAsNarrowAsTheSightsWhenTheyAreAtTheEye) {

@@ -271,7 +271,15 @@ void wpn_std_switchfrom_map(ActionDef* action, WeaponSlot* slot, DCB* owner) {
 // The state must not end between two steps of the movement, whatever its action's delay is.
 static void Wait(const ActionDef* action, WeaponSlot* slot) { slot->countdown = std::max(action->delay, 1); }
 
+// It comes up as it will be held. Its last movement may have been broken off, as that of who has thrown something and
+// then wanted another weapon: the next grenade would stay below the picture, and be there all at once.
+static void ShowAtRest(const WeaponSlot* slot, const DCB* owner) {
+    bool empty = slot->weapon->clipsize != -1 && !wpn_GetLoaded(slot, owner);
+    ShowAnimation(slot, empty ? ANIM_WEAPON_EMPTY_IDLE : ANIM_WEAPON_IDLE);
+}
+
 void wpn_std_switchto(ActionDef* action, WeaponSlot* slot, DCB* owner) {
+    if (PhaseOf(slot) == PHASE_ENTERED && IsLocal(owner)) ShowAtRest(slot, owner);
     bool begins = IsDue(slot);
     PlayAnimationAndSound(action, slot, owner);
     if (begins) {
