@@ -511,6 +511,22 @@ TEST_F(Missions, WaypointsAreNamedByTheirText) {
     EXPECT_EQ(dcb_GetObject(POOL_MOVING, 0)->name_number, 7);
 }
 
+// Whoever comes near reaches a waypoint, unless it waits for an event. Other makers write -1 where there is none.
+TEST_F(Missions, OnlyWaypointsThatAnEventCompletesAreReachedByNothingElse) {
+    const struct {
+        int radius;
+        int16_t event;
+        Fixed size;
+    } cases[] = {{0, 3, 0}, {0, 0, FIXED_ONE / 2}, {0, -1, FIXED_ONE / 2}, {8, 3, 8 * FIXED_ONE}};
+    for (const auto& c : cases) {
+        MissionObjectRecord record = Record(TYPE_WAYPOINT);
+        record.radius = c.radius;
+        record.completing_event = c.event;
+        ASSERT_TRUE(mission_CreateObject(dcb_GetObject(POOL_MARKERS, 0), record, false));
+        EXPECT_EQ(dcb_GetObject(POOL_MARKERS, 0)->size, c.size) << c.radius << " " << c.event;
+    }
+}
+
 TEST_F(Missions, ObjectsStayInPoolsThatFitThem) {
     ProblemLog problems;
     EXPECT_FALSE(mission_CreateObject(dcb_GetObject(POOL_STATIC, 0), Record(1201), false));

@@ -114,7 +114,7 @@ static void SetMarker(MarkerDcb* marker, const MissionObjectRecord& r, bool text
         marker->waypoint_value = r.waypoint_value;
         marker->completing_event = r.completing_event;
         // One without a radius that an event completes is reached by nothing else, however near somebody comes.
-        marker->size = !r.radius && r.completing_event ? 0 : MarkerSize(r.radius);
+        marker->size = !r.radius && r.completing_event > 0 ? 0 : MarkerSize(r.radius);
         marker->name_number = r.text_id;
         SetText(marker->name, 15, texts, "WPNames", "STRWPNAME", r.text_id);
         marker->chained = r.flags & RECORD_CHAINED;
