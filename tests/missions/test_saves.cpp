@@ -12,6 +12,7 @@
 #include "missions/events/airlift.h"
 #include "missions/events/orders.h"
 #include "missions/load/create.h"
+#include "missions/save/format.h"
 #include "missions/save/save.h"
 #include "missions/wac/language/vocabulary.h"
 #include "server/slots/loadout.h"
@@ -346,6 +347,25 @@ TEST(SavedFile, GoesOnAtTheDifficultyThatIsChosenNow) {
     game_Start.difficulty = usual;
     LoadAfresh(&game, save);
     EXPECT_EQ(player_Local->health, most / 2);
+}
+
+TEST(SavedFile, MayNameADifficultyThatThereIsNot) {
+    PlayedGame game("tarn1.bms", 0);
+    ASSERT_TRUE(game.ok);
+    const int most = dcb_GetMaxHealth(player_Local);
+    player_Local->health = static_cast<int16_t>(most / 2);
+    Bytes save = save_BuildGame("", 2);
+    ByteReader entry(save);
+    entry.Seek(SAVE_ENTRIES_AT + SAVE_ENTRY_SIZE * SAVED_PLAYER);
+    const size_t difficultyAt = entry.U32() + 4 * 1035;
+    for (auto [counted, health] : {std::pair{INT32_MIN, most / 4}, {INT32_MAX, most}}) {   // as Easy and Hard
+        ByteWriter number;
+        number.I32(counted);
+        std::ranges::copy(number.Data(), save.begin() + static_cast<ptrdiff_t>(difficultyAt));
+        save_Seal(save);
+        LoadAfresh(&game, save);
+        EXPECT_EQ(player_Local->health, health) << counted;
+    }
 }
 
 // Who has saved as a rifleman and then chosen to be a medic is a rifleman again, with a body that can be hit.

@@ -164,7 +164,7 @@ void save_TakeHandWeapon(std::span<const uint8_t> record, uint32_t weaponStat) {
 static void FitHealth(FieldReader at) {
     int32_t counted = 0;
     at.Number(DIFFICULTY_AT, counted);
-    const int saved = counted ? std::clamp(counted - 1, 0, 2) : 1, steps = game_Start.difficulty - saved;
+    const int saved = counted ? std::clamp(counted, 1, 3) - 1 : 1, steps = game_Start.difficulty - saved;
     const int health = player_Local->health;
     if (health <= 0) return;
     const int fitted = steps < 0 ? health << -steps : health >> steps;
