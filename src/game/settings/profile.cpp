@@ -103,16 +103,18 @@ static std::vector<ProfileBinding> ChosenBindings(std::vector<ProfileBinding> bi
 }
 
 // Earlier versions stored all keys, and gave everybody those of a US keyboard: where these were never changed, the ones
-// of the keyboard that lies here hold.
+// of the keyboard that lies here hold. But who has given something else one of the keys that change places keeps all as
+// they were, or that key would do two things.
 static std::vector<ProfileBinding> ReadBindings(const std::vector<ProfileBinding>& stored) {
-    std::vector<ProfileBinding> merged = MergedBindings(stored);
+    std::vector<ProfileBinding> merged = MergedBindings(stored), moved = merged;
     if (stored.size() < merged.size() / 2) return merged;
-    for (ProfileBinding& binding : merged) {
-        ProfileBinding here = binding;
-        for (uint16_t& key : here.key) key = inp_KeyHere(key);
-        if (here == DefaultBinding(inp_GetDefaultAction(here.id))) binding = here;
+    for (ProfileBinding& binding : moved) {
+        const ProfileBinding before = binding, fresh = DefaultBinding(inp_GetDefaultAction(binding.id));
+        if (before == fresh) continue;
+        for (uint16_t& key : binding.key) key = inp_KeyHere(key);
+        if (binding != fresh && binding != before) return merged;
     }
-    return merged;
+    return moved;
 }
 
 void profile_FollowKeyboard() {

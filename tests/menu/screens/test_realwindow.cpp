@@ -177,10 +177,14 @@ TEST(DISABLED_RealWindow, KeysThatNobodyHasChosenFollowTheKeyboard) {
     };
     *keyOf(1, ACTION_FORWARD) = 'Z';
     *keyOf(1, ACTION_PRONE) = 'N';
+    *keyOf(2, ACTION_RELOAD) = 'Q';   // walks by the arrows
+    *keyOf(2, ACTION_LEAN_LEFT) = 'N';
     ASSERT_TRUE(file_Replace("player.sav", profile_WritePlayers(profile_Store.profiles)));
     Lay("fr");
     AWAIT(inp_IsKeyboardNew());
     profile_FollowKeyboard();
+    profile_Load();
+    EXPECT_EQ(*keyOf(2, ACTION_STRAFE_LEFT), 'A') << "or Q reloads, too";
     for (const char* keyboard : {"fr", "us", "fr"}) {
         SCOPED_TRACE(keyboard);
         Lay(keyboard);
