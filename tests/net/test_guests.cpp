@@ -44,6 +44,16 @@ TEST(GuestsAndEvents, AServerWithoutAPlayerSpeaksToThem) {
     EXPECT_TRUE(mara.Ask(burns));
 }
 
+TEST(GuestsAndEvents, ATextNamesTheKeysOfWhoReadsIt) {
+    Party party;
+    PartyMember& server = party.Host({.mission = "tarn1.bms", .lines = "startdelay 0\n", .arguments = {"/SERVEONLY"}});
+    PartyMember& vic = party.Join("Vic");
+    ASSERT_TRUE(party.Until([&] { return IsPlaying(vic); }));
+    party.Tick(62);
+    server.Ask([] { evt_RunAction({.type = ACT_TEXT, .a = 2}); });
+    EXPECT_TRUE(party.Until([&] { return vic.HasRead("W, A, S and D walk, the mouse looks about."); }, 5));
+}
+
 TEST(Weather, GuestsSeeThatOfTheHost) {
     Party party;
     PartyMember& host = party.Host({.mission = "arena_dm.bms", .lines = "startdelay 0\n"});

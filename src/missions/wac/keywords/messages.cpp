@@ -5,6 +5,7 @@
 #include "audio/mission.h"
 #include "audio/voices/radio.h"
 #include "core/files/files.h"
+#include "game/actions/actions.h"
 #include "game/role.h"
 #include "game/text/gametext.h"
 #include "game/ticks.h"
@@ -29,8 +30,9 @@ int32_t wac_ShowNumber(std::string_view text, int32_t number) {
     return 1;
 }
 
+// A host's mission speaks to its guests through this, too: each reads their own keys.
 int32_t wac_ShowInChat(std::string_view text) {
-    hud_AddChatMessage(text, /*colour=*/-1, LOG_TICKS);
+    hud_AddChatMessage(inp_NameKeys(text), /*colour=*/-1, LOG_TICKS);
     return 1;
 }
 int32_t wac_ShowNumberInChat(std::string_view text, int32_t number) { return wac_ShowInChat(WithNumber(text, number)); }
