@@ -98,6 +98,30 @@ TEST_F(ParticleSystems, AFastFireLeavesOneTail) {
     EXPECT_LE(fly(60, 0).size(), before);
 }
 
+// Files that were made without it in mind: a fast one would be full and pause, or run out early.
+TEST_F(ParticleSystems, WhatHasNoRoomForATailEmitsAsAtRest) {
+    const std::string each = "emit_rate = 32;|age = 1;|scale = 1.6;|flags = POSITIONINTERPOLATE ";
+    for (const char* keys :
+         {"FOREVEREMIT GLOBALWIND;|emit_dur = 1000;", "GLOBALWIND;|emit_dur = 5;|emit_maxoverride = 99;",
+          "FOREVEREMIT YAWANDPITCH;|emit_dur = 1000;|emit_maxoverride = 99;"}) {
+        EffectHandle effect = Start(each + keys);
+        double east = 0;
+        for (int tick = 0; tick < 240; ++tick) {
+            FixedVec at = test_Metres(east += 0.72, 0, 0);   // 45 m/s
+            ptl_MoveEffect(effect, &at);
+            test_TickParticles(1);
+        }
+        ASSERT_TRUE(ptl_IsEffectLive(effect)) << keys;
+        std::vector<float> places;
+        for (const Particle& p : test_System(effect).Particles()) places.push_back(p.position.z);   // east
+        std::ranges::sort(places);
+        ASSERT_GT(places.size(), 28u) << keys;
+        EXPECT_LE(places.size(), 33u) << keys;
+        EXPECT_GT(places.back(), east - 2) << keys;
+        for (size_t i = 1; i < places.size(); ++i) EXPECT_LT(places[i] - places[i - 1], 2.2f) << keys;
+    }
+}
+
 TEST_F(ParticleSystems, ADistributedBurstLiesEvenlyRoundTheSpawnDirection) {
     EffectHandle effect =
         Start(ONCE + "flags = BURSTDISTRIBUTE EMITVECTOR;|emit_burst = 4;|speed = 1;|spread = 90;|spread_skip = 90;");

@@ -24,7 +24,7 @@ enum ParticleFlag : uint32_t {
     PTL_COLLIDESLIDE = 1 << 14,
     PTL_COLLIDEKILL = 1 << 15,
     PTL_EMITVECTOR = 1 << 16,            // emits along the spawn direction instead of upwards
-    PTL_POSITIONINTERPOLATE = 1 << 17,   // with wind: emits along its way, the closer the faster it moves
+    PTL_POSITIONINTERPOLATE = 1 << 17,   // with wind and FOREVEREMIT: emits along its way, the faster the closer
     PTL_FOREVEREMIT = 1 << 18,
     PTL_POSITIONRELATIVE = 1 << 19,   // particles follow the emitter
     PTL_USEPARENTROTATIONS = 1 << 20,

@@ -12,7 +12,8 @@ int _ParticleSuperSystem::GetParticleSize() const { return _ParticleSystem::GetP
 void _ParticleSuperSystem::Init(const SystemStart& start, ParticleEffect* effect) {
     _ParticleSystem::Init(start, effect);
     extras_.reserve(static_cast<size_t>(capacity_));
-    emits_along_way_ = Has(PTL_POSITIONINTERPOLATE);
+    // Others may name the flag, too. What is to end would run out early.
+    emits_along_way_ = Has(PTL_POSITIONINTERPOLATE) && Has(PTL_FOREVEREMIT) && Has(PTL_GLOBALWIND | PTL_FOCALWIND);
     Vec3 axis = math_Normalize(params_.orbital_axis);
     if (axis == Vec3{}) axis = {0, 1, 0};
     Vec3 reference = std::abs(axis.z) > 0.95f ? Vec3{0, 1, 0} : Vec3{0, 0, 1};

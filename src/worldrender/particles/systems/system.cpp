@@ -196,11 +196,12 @@ void _ParticleSystem::SpawnBurst(ParticleBirth birth, int* allowed) {
 }
 
 // What burns and falls would leave separate beads of fire. So a fast emitter closes up its particles; and each lives
-// shorter, or there would be too many at a time.
+// shorter, or there would be too many at a time. One that holds just what it needs at rest would be full, and pause.
 float _ParticleSystem::HasteOver(float metres, float dt) const {
     constexpr float MOST = 8, CLOSE = 0.25f;   // of its size: the lowest density draws every fourth
     float gap = metres / dt * interval_, wanted = CLOSE * params_.graphics[0].scale;
-    return gap > wanted && wanted > 0 ? std::min(gap / wanted, MOST) : 1;
+    float room = static_cast<float>(capacity_ / params_.emit_burst - 1) * interval_ / life_;   // 1: none to spare
+    return gap > wanted && wanted > 0 ? std::min({gap / wanted, std::max(1.0f, room * room), MOST}) : 1;
 }
 
 void _ParticleSystem::AccumulateEmission(float dt) {
