@@ -118,6 +118,24 @@ TEST(Crews, WhoRidesAlongGoesRoundTheHouseThatStandsBetween) {
     }
 }
 
+// He would stand before the player's eyes, and find no way from the deck to a door.
+TEST(Crews, WhoGivesTheHelmBackSitsDownAtOnce) {
+    constexpr int FARROW = 2;
+    PlayedGame game("tarn4.bms", 0);
+    ASSERT_TRUE(game.ok);
+    game.Play(120);
+    VehicleDcb* boat = dcb_AsVehicle(game.player->mounted_on);
+    PersonDcb* farrow = dcb_AsPerson(dcb_FindBySsn(FARROW));
+    ASSERT_TRUE(boat && farrow && boat->driver == game.player);
+    game.Press(ACTION_SEAT_1 + 1);
+    game.Play(120);
+    ASSERT_EQ(boat->driver, farrow);
+    game.Press(ACTION_SEAT_1);
+    game.Play(30);
+    EXPECT_EQ(boat->driver, game.player);
+    EXPECT_EQ(farrow->mounted_on, boat);
+}
+
 // In a seat the key that jumps on foot does nothing to their hands.
 TEST(Crews, APassengersSightsStayUpWhileTheJumpKeyIsHeld) {
     PlayedGame game("island.bms", 0);

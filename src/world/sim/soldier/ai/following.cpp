@@ -5,6 +5,7 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/seats/seats.h"
+#include "world/sim/collide/traces.h"
 #include "world/sim/soldier/ai/mind.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/soldier/soldier.h"
@@ -124,6 +125,13 @@ static void FollowClosely(PersonDcb* p, Mind* mind, const DCB& leader) {
     if (mind->at_leader) soldier_Halt(p);
 }
 
+// On the deck, where the player has taken his seat.
+static bool StandsOn(const PersonDcb& p, const DCB& vehicle) {
+    DCB* below = nullptr;
+    sim_GroundBelow(&p, p.pose.position + FixedVec{0, 0, FIXED_ONE / 2}, &below);
+    return below == &vehicle;
+}
+
 // What can be boarded he boards: from beside the seat. Where no way leads there, from as near as he has come after the
 // time that it takes to walk round a house.
 static void BoardLeader(PersonDcb* p, Mind* mind, VehicleDcb* vehicle) {
@@ -136,8 +144,8 @@ static void BoardLeader(PersonDcb* p, Mind* mind, VehicleDcb* vehicle) {
         return;
     }
     mind->settling += SOLDIER_THINK;
-    FixedVec door = dcb_FindDoor(p, vehicle);
-    if (mind->settling < PATIENCE && !soldier_GoTo(p, mind, door, FIXED_ONE / 2)) return;
+    bool waits = mind->settling < PATIENCE && !StandsOn(*p, *vehicle);
+    if (waits && !soldier_GoTo(p, mind, dcb_FindDoor(p, vehicle), FIXED_ONE / 2)) return;
     soldier_Halt(p);
     wac_Use(p);
 }
