@@ -618,6 +618,18 @@ TEST(CampaignMines, GoOffForWhoComesUpThePathAndNotBehindThem) {
     EXPECT_TRUE(game.player->flags & DCB_DEAD);
 }
 
+// By the back way one comes down to the beach east of the cove, and swims to the stern.
+TEST(CampaignBoat, TakesWhoSwimsToItsStern) {
+    PlayedGame game("tarn2.bms", 0, 0);
+    ASSERT_TRUE(game.ok);
+    DCB* mast = game.FindStatic(1100);
+    ASSERT_TRUE(mast);
+    mast->health = 0;
+    game.Place(232, -98, 180);
+    for (int second = 0; second < 30 && !game_Session.winner; ++second) game.Play(62);
+    EXPECT_EQ(game_Session.winner, 1);
+}
+
 // What /RECORD has written, /PLAYBACK plays to the same end.
 TEST(CampaignRecording, EndsOnTheSameTick) {
     PlayedGame game("tarn1.bms", 0, 0);
