@@ -143,7 +143,10 @@ bool command_OpenPrompt(int command) {
         break;
     case ACTION_SAVE:
         if (player_Local && player_Local->flags & DCB_DEAD) break;   // what they would answer is lost
-        OpenSlots(PROMPT_SAVE, "STROVR_SAVE", "Save: 1 to %d", ingame_SavePromptKey);
+        if (mission_Score.saves_left)
+            OpenSlots(PROMPT_SAVE, "STROVR_SAVE", "Save: 1 to %d", ingame_SavePromptKey);
+        else
+            save_SaveToSlot(1, {});   // says why not
         break;
     case ACTION_LOAD:
         OpenSlots(PROMPT_LOAD, "STROVR_LOAD", "Load: 1 to %d", ingame_LoadPromptKey);
