@@ -196,6 +196,50 @@ TEST_F(Aboard, NobodyFiresFromBesideTheirVehicle) {
     }
 }
 
+constexpr auto BUILD_WALL_BESIDE = [](DcbHandle who) {   // half a metre to the north
+    static constexpr int YARD_WALL = 2113;
+    MissionObjectRecord record;
+    record.type = YARD_WALL;
+    record.position = dcb_FromHandle(who)->pose.position + FixedVec{0, FIXED_ONE * 3 / 5, 0};
+    record.heading = 0;
+    mission_SpawnObject(record);
+};
+
+// Who has just left a fast vehicle, or changed to another, is nowhere else any more.
+TEST_F(Aboard, NobodyFiresFromBesideWhereTheyGotOff) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "moor_tdm.bms"));
+    DcbHandle lorry = Spawn(LORRY);
+    Take(guests, lorry, AT_THE_WHEEL);
+    guest->Hold(ACTION_FORWARD);
+    party.Tick(124);
+    DcbHandle parked = Spawn(JEEP);
+    struct {
+        DcbHandle onto;
+        int metres;
+        bool throughWall;
+    } const tries[] = {
+        {parked, 0, false}, {parked, 3, false}, {DCB_NONE, 0, false}, {DCB_NONE, 3, false}, {DCB_NONE, 1, true}};
+    for (auto [onto, metres, throughWall] : tries) {
+        SCOPED_TRACE(testing::Message() << metres << " m" << (onto == parked ? " beside another car" : "")
+                                        << (throughWall ? " through a wall" : ""));
+        for (PartyMember* member : {host, guest}) member->Ask(LOAD, guests);
+        Take(guests, lorry, AT_THE_WHEEL);
+        party.Tick(31);
+        if (onto == parked)
+            Take(guests, parked, IN_A_SEAT);
+        else
+            guest->Ask([](DcbHandle at) { client_SendLeaveVehicle(player_Local, dcb_FromHandle(at)); }, lorry);
+        party.Tick(10);
+        guest->Ask([] { player_Local->pose.yaw = -2 * ANGLE_QUARTER; });
+        if (throughWall) host->Ask(BUILD_WALL_BESIDE, guests);
+        party.Tick(2);
+        host->Ask(COUNT_BELIEVED, guests);
+        guest->Ask(FIRE_FROM_BESIDE, metres);
+        party.Tick(10);
+        EXPECT_EQ(host->Ask(COUNT_BELIEVED, guests), metres == 0);
+    }
+}
+
 // Reports are not sent again: who says nothing for a second may have run on, but not to all sides.
 TEST_F(Aboard, NobodyFiresFromBesideTheirWay) {
     ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "moor_tdm.bms"));

@@ -116,20 +116,13 @@ void server_BeginWay(ServerPlayerSlot* slot) {
     pace_Begin(&slot->checks.way.pace);
 }
 
-// Their own machine has a vehicle where it was when the host last told them, and lets it go on from there by itself: so
-// the faster it goes, the farther it may be beside its way. Most of all when it flies, or when they steer it.
-static Fixed AsideOf(const PersonDcb& player, const DCB* vehicle) {
-    static constexpr Fixed FASTEST = FIXED_ONE;   // a tick: what is put elsewhere has not driven there
-    const int ticks = itm_IsAircraft(*vehicle->item) || player.mount_kind == MOUNT_DRIVER ? 30 : 10;   // of its way
-    return std::min(SpeedOf(vehicle), FASTEST) * ticks;
-}
-
 static void LeaveTrace(ServerPlayerSlot* slot) {
     static constexpr Fixed CREEPS = FIXED_ONE / TICKS_PER_SECOND;   // on its springs, say
     const PersonDcb& player = *slot->player;
-    auto& trace = slot->checks.carried[static_cast<size_t>(game_TickCount) % CARRIED_TICKS];
     const DCB* vehicle = VehicleOf(player.parent);
-    trace = {player.pose.position, SpeedOf(vehicle) > CREEPS ? AsideOf(player, vehicle) : 0};
+    Fixed speed = SpeedOf(vehicle);
+    slot->checks.carried[static_cast<size_t>(game_TickCount) % CARRIED_TICKS] = {
+        player.pose.position, dcb_HandleOf(vehicle), speed > CREEPS ? speed : 0};
 }
 
 void server_NotePlace(ServerPlayerSlot* slot) {
@@ -138,13 +131,33 @@ void server_NotePlace(ServerPlayerSlot* slot) {
     LeaveTrace(slot);
 }
 
-bool server_WasCarriedPast(const ServerPlayerSlot& slot, FixedVec point, Fixed reach) {
-    Fixed aside = 0;
+// Their own machine has a vehicle where it was when the host last told them, and lets it go on from there by itself: so
+// the faster it goes, the farther it may be beside its way. Most of all when it flies, or when they steer it. Who has
+// left it is beside it no longer.
+static Fixed AsideOf(const ServerPlayerSlot& slot) {
+    static constexpr Fixed FASTEST = FIXED_ONE;   // a tick: what is put elsewhere has not driven there
+    const DCB* vehicle = VehicleOf(slot.player->parent);
+    if (!vehicle) return 0;
+    Fixed speed = 0;
     for (const auto& place : slot.checks.carried)
-        if (place) aside = std::max(aside, place->aside);
-    return aside && std::ranges::any_of(slot.checks.carried, [&](const auto& place) {
-               return place && math_Length(point - place->at) <= reach + aside;
-           });
+        if (place && place->vehicle == dcb_HandleOf(vehicle)) speed = std::max(speed, place->speed);
+    bool steers = slot.player->mount_kind == MOUNT_DRIVER;
+    return std::min(speed, FASTEST) * (itm_IsAircraft(*vehicle->item) || steers ? 30 : 10);   // ticks of its way
+}
+
+const FixedVec* server_FindCarried(const ServerPlayerSlot& slot, FixedVec point, Fixed reach) {
+    const Fixed aside = AsideOf(slot);
+    const FixedVec* nearest = nullptr;
+    Fixed least = reach + aside;
+    for (const auto& place : slot.checks.carried) {
+        bool counts = place && (aside || place->speed);   // on foot again: what they fired on board may come late
+        if (!counts) continue;
+        Fixed distance = math_Length(point - place->at);
+        if (distance > least) continue;
+        nearest = &place->at;
+        least = distance;
+    }
+    return nearest;
 }
 
 bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report) {

@@ -12,5 +12,6 @@ void server_BeginWay(ServerPlayerSlot* slot);   // from where they are, as whoev
 void server_NotePlace(ServerPlayerSlot* slot);
 // From where they were last believed. A place that can't be, below the ground or high above it, is put right.
 bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report);
-// For who rides on something that moves, or did a moment ago: whether they have been within reach of this since.
-bool server_WasCarriedPast(const ServerPlayerSlot& slot, FixedVec point, Fixed reach);
+// For who rides on something that moves, or did a moment ago: the place where they have been since that is nearest to
+// this. Null: none is within reach.
+const FixedVec* server_FindCarried(const ServerPlayerSlot& slot, FixedVec point, Fixed reach);

@@ -147,12 +147,23 @@ static bool IsBehindWall(const PersonDcb& player, FixedVec place, FixedVec muzzl
            rounds_HitTestSegment(&player, place + player.eye_offset, &muzzle);
 }
 
+// A vehicle drives through no wall either. It may itself be in the way of who has jumped off: only what never moves
+// counts.
+static bool IsFromAboard(const ServerShot& shot, Fixed reach) {
+    const PersonDcb& player = *shot.slot->player;
+    const FixedVec* place = server_FindCarried(*shot.slot, shot.muzzle.position, reach);
+    if (!place) return false;
+    HitSegment way;
+    return player.mounted_on || rounds_HitSegmentSetup(&way, *place + player.eye_offset, shot.muzzle.position) ||
+           rounds_HitTestObjects(POOL_STATIC, &way, BOTH_SIDES) == TEST_CLEAR;
+}
+
 static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
     const PersonDcb* player = shot.slot->player;
     if (weapon->flags1 & WF_NO_RANGE_CHECK) return false;
     bool gunner = player->mount_kind == MOUNT_GUNNER;
     Fixed reach = gunner ? ReachOfGunner(player) : REACH;
-    if (server_WasCarriedPast(*shot.slot, shot.muzzle.position, reach)) return false;
+    if (IsFromAboard(shot, reach)) return false;
     FixedVec place = PositionOf(*player, shot.muzzle.position, &reach), way = shot.muzzle.position - place;
     int64_t distance =
         std::max<int64_t>(gunner ? math_Length(way) : math_Length2D(way.x, way.y), std::abs(int64_t{way.z}));

@@ -87,10 +87,11 @@ struct SlotWay {
     int32_t tick = 0;   // ... then
 };
 
-// Where they were, and how far beside that a moving vehicle may have them on their own machine.
+// Where they were, and on which vehicle.
 struct CarriedPlace {
     FixedVec at;
-    Fixed aside = 0;
+    DcbHandle vehicle = DCB_NONE;
+    Fixed speed = 0;   // metres a tick; 0: it stood
 };
 inline constexpr size_t CARRIED_TICKS = 75;
 
