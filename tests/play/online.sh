@@ -91,6 +91,7 @@ picture Ann host
 press Ann START_GAME 655 543
 until_true 120 "the lobby has no game" heard "ClientHostRequest"
 come_in Ann
+until_true 300 "the lobby does not hear what is played" heard "ClientHostUpdate"   # with the key for tickets
 
 begin Vic
 log_in Vic
