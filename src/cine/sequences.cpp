@@ -10,6 +10,7 @@
 #include "core/files/files.h"
 #include "core/files/pff.h"
 #include "core/input/keyboard.h"
+#include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/role.h"
 #include "game/text/gametext.h"
@@ -200,7 +201,7 @@ static void BuildFailedScreen(int t) {
     int start = t + 345;
     AddText(start, 120, text_GetGameString("Overlays", "STROVER_MISSION_FAILED"), /*fadeIn=*/100);
     float y = 230;
-    if (const std::string& why = overlay_GetFailureText(); !why.empty()) {
+    if (const std::string why = inp_NameKeys(overlay_GetFailureText()); !why.empty()) {
         AddText(start, y, why);
         y += static_cast<float>(LINE + MoreHeight(why));
     }

@@ -4,8 +4,10 @@
 #include "cine/player.h"
 #include "core/files/files.h"
 #include "core/files/pff.h"
+#include "game/actions/actions.h"
 #include "game/game.h"
 #include "game/ticks.h"
+#include "hud/overlays/overlays.h"
 #include "missions/events/facts/outcome.h"
 #include "missions/save/save.h"
 #include "server/rules/gameover.h"
@@ -100,4 +102,18 @@ TEST(Epilog, ANumberThatCountsUpIsHeardThoughTheMissionIsMuted) {
             if (test_IsSounding(set) && !std::ranges::count(heard, set)) heard.emplace_back(set);
     }
     EXPECT_EQ(heard, (std::vector<std::string>{"PU_CSCREEN_BUTN", "TEXT_END"}));
+}
+
+TEST(FailedScreen, NamesTheKeysThatHold) {
+    PlayedGame game("tarn1.bms", 0, 0);
+    game.Play(10);
+    inp_GetAction(ACTION_CROUCH).key[0] = 'K';
+    overlay_SetFailureText("Kneel ($crouch$) behind a wall.");
+    server_GameOver(2);
+    game.Play(130);
+    std::vector<std::string> read;
+    for (const CineEvent* e = cine_Player.head; e; e = e->next)
+        if (e->GetTypeId() == CINE_TEXT_FADE) read.push_back(static_cast<const CineEventTextFade*>(e)->text);
+    EXPECT_EQ(std::ranges::count(read, "Kneel (K) behind a wall."), 1);
+    inp_ResetActions();
 }
