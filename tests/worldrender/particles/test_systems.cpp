@@ -102,7 +102,8 @@ TEST_F(ParticleSystems, AFastFireLeavesOneTail) {
 TEST_F(ParticleSystems, WhatHasNoRoomForATailEmitsAsAtRest) {
     const std::string each = "emit_rate = 32;|age = 1;|scale = 1.6;|flags = POSITIONINTERPOLATE ";
     for (const char* keys :
-         {"FOREVEREMIT GLOBALWIND;|emit_dur = 1000;", "GLOBALWIND;|emit_dur = 5;|emit_maxoverride = 99;",
+         {"FOREVEREMIT GLOBALWIND;|emit_dur = 1000;", "FOREVEREMIT GLOBALWIND;|emit_dur = 1000;|age_adj = 0.2;",
+          "GLOBALWIND;|emit_dur = 5;|emit_maxoverride = 99;",
           "FOREVEREMIT YAWANDPITCH;|emit_dur = 1000;|emit_maxoverride = 99;"}) {
         EffectHandle effect = Start(each + keys);
         double east = 0;
@@ -116,8 +117,9 @@ TEST_F(ParticleSystems, WhatHasNoRoomForATailEmitsAsAtRest) {
         for (const Particle& p : test_System(effect).Particles()) places.push_back(p.position.z);   // east
         std::ranges::sort(places);
         ASSERT_GT(places.size(), 28u) << keys;
-        EXPECT_LE(places.size(), 33u) << keys;
+        EXPECT_LE(places.size(), 37u) << keys;
         EXPECT_GT(places.back(), east - 2) << keys;
+        std::erase_if(places, [&](float place) { return place < east - 34; });   // farther back some have died
         for (size_t i = 1; i < places.size(); ++i) EXPECT_LT(places[i] - places[i - 1], 2.2f) << keys;
     }
 }

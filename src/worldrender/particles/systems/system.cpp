@@ -200,8 +200,9 @@ void _ParticleSystem::SpawnBurst(ParticleBirth birth, int* allowed) {
 float _ParticleSystem::HasteOver(float metres, float dt) const {
     constexpr float MOST = 8, CLOSE = 0.25f;   // of its size: the lowest density draws every fourth
     float gap = metres / dt * interval_, wanted = CLOSE * params_.graphics[0].scale;
-    float room = static_cast<float>(capacity_ / params_.emit_burst - 1) * interval_ / life_;   // 1: none to spare
-    return gap > wanted && wanted > 0 ? std::min({gap / wanted, std::max(1.0f, room * room), MOST}) : 1;
+    float longest = static_cast<float>(capacity_ / params_.emit_burst - 1) * interval_;   // life that it can hold
+    float room = std::max(1.0f, (longest - life_spread_) / life_);                        // 1: none to spare
+    return gap > wanted && wanted > 0 ? std::min({gap / wanted, room * room, MOST}) : 1;
 }
 
 void _ParticleSystem::AccumulateEmission(float dt) {
