@@ -5,7 +5,6 @@
 #include "world/objects/dcb/poses.h"
 #include "world/objects/mission/tables.h"
 #include "world/objects/seats/seats.h"
-#include "world/sim/collide/traces.h"
 #include "world/sim/soldier/ai/mind.h"
 #include "world/sim/soldier/person.h"
 #include "world/sim/soldier/soldier.h"
@@ -125,13 +124,6 @@ static void FollowClosely(PersonDcb* p, Mind* mind, const DCB& leader) {
     if (mind->at_leader) soldier_Halt(p);
 }
 
-// On the deck, where the player has taken his seat.
-static bool StandsOn(const PersonDcb& p, const DCB& vehicle) {
-    DCB* below = nullptr;
-    sim_GroundBelow(&p, p.pose.position + FixedVec{0, 0, FIXED_ONE / 2}, &below);
-    return below == &vehicle;
-}
-
 // What can be boarded he boards: from beside the seat. Where no way leads there, from as near as he has come after the
 // time that it takes to walk round a house.
 static void BoardLeader(PersonDcb* p, Mind* mind, VehicleDcb* vehicle) {
@@ -144,7 +136,8 @@ static void BoardLeader(PersonDcb* p, Mind* mind, VehicleDcb* vehicle) {
         return;
     }
     mind->settling += SOLDIER_THINK;
-    bool waits = mind->settling < PATIENCE && !StandsOn(*p, *vehicle);
+    bool onDeck = p->support == vehicle;   // the player has taken his seat: no way leads from there to a door
+    bool waits = mind->settling < PATIENCE && !onDeck;
     if (waits && !soldier_GoTo(p, mind, dcb_FindDoor(p, vehicle), FIXED_ONE / 2)) return;
     soldier_Halt(p);
     wac_Use(p);
