@@ -523,7 +523,9 @@ TEST_F(Missions, OnlyWaypointsThatAnEventCompletesAreReachedByNothingElse) {
         record.radius = c.radius;
         record.completing_event = c.event;
         ASSERT_TRUE(mission_CreateObject(dcb_GetObject(POOL_MARKERS, 0), record, false));
-        EXPECT_EQ(dcb_GetObject(POOL_MARKERS, 0)->size, c.size) << c.radius << " " << c.event;
+        const MarkerDcb* waypoint = dcb_AsMarker(dcb_GetObject(POOL_MARKERS, 0));
+        EXPECT_EQ(waypoint->size, c.size) << c.radius << " " << c.event;
+        EXPECT_EQ(waypoint->completing_event, std::max<int>(c.event, 0)) << "the report on a mission names it";
     }
 }
 

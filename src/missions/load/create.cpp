@@ -112,9 +112,9 @@ static void SetMarker(MarkerDcb* marker, const MissionObjectRecord& r, bool text
     if (r.type == TYPE_WAYPOINT) {
         marker->wait = r.respawn * TICKS_PER_SECOND;
         marker->waypoint_value = r.waypoint_value;
-        marker->completing_event = r.completing_event;
+        marker->completing_event = std::max<int16_t>(r.completing_event, 0);   // others write -1 for none
         // One without a radius that an event completes is reached by nothing else, however near somebody comes.
-        marker->size = !r.radius && r.completing_event > 0 ? 0 : MarkerSize(r.radius);
+        marker->size = !r.radius && marker->completing_event ? 0 : MarkerSize(r.radius);
         marker->name_number = r.text_id;
         SetText(marker->name, 15, texts, "WPNames", "STRWPNAME", r.text_id);
         marker->chained = r.flags & RECORD_CHAINED;
