@@ -3,6 +3,7 @@
 #include "combat/player/player.h"
 #include "combat/rounds/rounds.h"
 #include "combat/weapons/defs/weapondef.h"
+#include "combat/wounds/death.h"
 #include "game/actions/actions.h"
 #include "game/ticks.h"
 #include "missions/load/create.h"
@@ -170,14 +171,17 @@ INSTANTIATE_TEST_SUITE_P(Play, Riders,
 
 // --- What a changed program says
 
-constexpr auto FIRE_FROM_BESIDE = [](int metres) {
-    const FixedPose& pose = player_Local->pose;
-    FixedVec eyes = pose.position + player_Local->eye_offset;
+constexpr auto FIRE_FROM = [](FixedVec feet) {
     net_SendToServer(ShotRequest{.time = client_State.net_tick,
                                  .shooter = dcb_HandleOf(player_Local),
                                  .flags = SHOT_BY_WEAPON,
                                  .index = static_cast<uint8_t>(wpn_IndexOfDef(player_Weapon())),
-                                 .position = math_PointAhead({eyes, pose.yaw - ANGLE_QUARTER}, metres * FIXED_ONE)});
+                                 .position = feet + player_Local->eye_offset});
+};
+
+constexpr auto FIRE_FROM_BESIDE = [](int metres) {
+    const FixedPose& pose = player_Local->pose;
+    FIRE_FROM(math_PointAhead({pose.position, pose.yaw - ANGLE_QUARTER}, metres * FIXED_ONE));
 };
 
 TEST_F(Aboard, NobodyFiresFromBesideTheirVehicle) {
@@ -237,6 +241,40 @@ TEST_F(Aboard, NobodyFiresFromBesideWhereTheyGotOff) {
         guest->Ask(FIRE_FROM_BESIDE, metres);
         party.Tick(10);
         EXPECT_EQ(host->Ask(COUNT_BELIEVED, guests), metres == 0);
+    }
+}
+
+// It rides on when they are back elsewhere.
+TEST_F(Aboard, NobodyFiresFromWhereTheirBodyLies) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "moor_tdm.bms"));
+    DcbHandle lorry = Spawn(LORRY);
+    Take(hosts, lorry, AT_THE_WHEEL);
+    Take(guests, lorry, ON_TOP);
+    party.Tick(62);
+    host->Hold(ACTION_FORWARD);
+    party.Tick(124);
+    host->Ask(
+        [](DcbHandle who) {
+            PersonDcb* player = dcb_AsPerson(dcb_FromHandle(who));
+            player->invulnerable = 0;
+            person_Hurt(player, 1000, 0);
+        },
+        guests);
+    FixedVec body;
+    auto isBack = [&] {
+        if (!Look(*host, guests).dead) return true;
+        body = PlaceOf(*host, guests);
+        guest->Ask([] { client_SendRespawn(0); });
+        return false;
+    };
+    ASSERT_TRUE(party.Until(isBack, 30));
+    EXPECT_GT(Metres(PlaceOf(*host, guests) - body), 20);
+    party.Tick(10);
+    host->Ask(COUNT_BELIEVED, guests);
+    for (bool there : {true, false}) {
+        guest->Ask(FIRE_FROM, there ? body : PlaceOf(*host, guests));
+        party.Tick(10);
+        EXPECT_EQ(host->Ask(COUNT_BELIEVED, guests), !there);
     }
 }
 

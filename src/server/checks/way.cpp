@@ -119,10 +119,12 @@ void server_BeginWay(ServerPlayerSlot* slot) {
 static void LeaveTrace(ServerPlayerSlot* slot) {
     static constexpr Fixed CREEPS = FIXED_ONE / TICKS_PER_SECOND;   // on its springs, say
     const PersonDcb& player = *slot->player;
+    auto& trace = slot->checks.carried[static_cast<size_t>(game_TickCount) % CARRIED_TICKS];
+    trace.reset();
+    if (player.flags & DCB_DEAD) return;   // their body may ride on until they are back, elsewhere
     const DCB* vehicle = VehicleOf(player.parent);
     Fixed speed = SpeedOf(vehicle);
-    slot->checks.carried[static_cast<size_t>(game_TickCount) % CARRIED_TICKS] = {
-        player.pose.position, dcb_HandleOf(vehicle), speed > CREEPS ? speed : 0};
+    trace = {player.pose.position, dcb_HandleOf(vehicle), speed > CREEPS ? speed : 0};
 }
 
 void server_NotePlace(ServerPlayerSlot* slot) {

@@ -101,7 +101,7 @@ struct SlotChecks {
     int next_model = 0;                              // the first of the checksums that they are asked for next
     int32_t models_answered = 0;                     // world tick
     SlotWay way;
-    std::array<std::optional<CarriedPlace>, CARRIED_TICKS> carried;   // by the tick; none: not here yet
+    std::array<std::optional<CarriedPlace>, CARRIED_TICKS> carried;   // by the tick; none: not here yet, or dead
 };
 
 inline constexpr int REPLICATED_OBJECTS = 1456;   // the people, then the moving things
