@@ -282,6 +282,7 @@ TEST_F(Missions, OnlyMissionsAreAccepted) {
     EXPECT_FALSE(mission_ReadListEntry("missing.bms", &entry));
 
     MissionHeader header;
+    test_UseContent();
     DiskFirst beside(true);
     EXPECT_TRUE(mission_ReadListEntry("test.bms", &entry));
     EXPECT_FALSE(mission_ReadListHeader("test.bms", &header)) << "a host's list has the game's own";
