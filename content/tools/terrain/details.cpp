@@ -41,7 +41,7 @@ void DetailPicture::Light(float slope, float hollow) {
             auto up = [&](int dx, int dy) { return HeightAt(x + dx, y + dy); };
             float rise = up(1, 1) - up(-1, -1) + 0.5f * (up(2, 0) - up(-2, 0) + up(0, 2) - up(0, -2));
             float depth = -up(0, 0);
-            for (auto [dx, dy] : AROUND) depth += up(dx, dy) / 8;
+            for (auto& [dx, dy] : AROUND) depth += up(dx, dy) / 8;
             At(x, y) = At(x, y) * std::clamp(1 + slope * rise - hollow * std::clamp(depth, -1.0f, 4.0f), 0.3f, 1.8f);
         }
 }

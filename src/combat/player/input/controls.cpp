@@ -29,7 +29,7 @@ static uint32_t ControlBits(uint32_t bits) {
         {INPUT_LOOK_UP, CONTROL_LOOK_UP},     {INPUT_LOOK_DOWN, CONTROL_LOOK_DOWN},
     };
     uint32_t control = MovementBits(bits);
-    for (auto [input, bit] : PAIRS)
+    for (auto& [input, bit] : PAIRS)
         if (bits & input) control |= bit;
     return control;
 }
