@@ -61,6 +61,9 @@ TEST_F(Votes, IdleProgramsProtectNobodyAndStrangersSendNoHouseAway) {
     constexpr bool FOR = true, SILENT = false;
     const Case CASES[] = {
         {"brings twelve programs that stand idle", true, {{13, SHARED, SILENT}, {9, APART, FOR}}},
+        {"brings twelve programs that stand idle at another address",
+         true,
+         {{1, APART, SILENT}, {12, SHARED, SILENT}, {9, APART, FOR}}},
         {"has twelve that never come in, all over the world",
          true,
          {{1, SHARED, SILENT}, {12, APART, SILENT, NEVER_COMES}, {9, APART, FOR}}},

@@ -154,22 +154,23 @@ static Tally TallyOf(int votes, int of) {
 }
 
 // Of the addresses and of the players, whichever lacks more: neither can one player with several programs send anybody
-// away, nor a few strangers a house of friends. But programs that only stand there protect nobody: of those at the
-// address of the accused a few weigh.
+// away, nor a few strangers a house of friends. But programs that only stand there protect nobody: of those at one
+// address a few weigh.
 static Tally CountVotes(const ServerPlayerSlot& accused, const Voters& voters) {
-    static constexpr int FRIENDS_MOST = 6;   // the accused among them
-    int players = 0, addresses = 0, friends = 0;
-    int64_t last = -1;   // address that has voted so
+    static constexpr int SILENT_MOST = 6;   // the accused among them
+    int players = 0, addresses = 0, silent = 0, weightless = 0;
+    int64_t last = -1, lastFor = -1;   // addresses
     for (const Voter& voter : voters.list) {
+        if (std::exchange(last, voter.address) != voter.address) silent = 0;
         if (voter.vote != accused.number) {
-            friends += voter.address == server_AddressOf(accused);
+            weightless += ++silent > SILENT_MOST;
             continue;
         }
         ++players;
-        addresses += std::exchange(last, voter.address) != voter.address;
+        addresses += std::exchange(lastFor, voter.address) != voter.address;
     }
     if (voters.share_address) return TallyOf(players, voters.Players());
-    Tally ofPlayers = TallyOf(players, voters.Players() - std::max(friends - FRIENDS_MOST, 0));
+    Tally ofPlayers = TallyOf(players, voters.Players() - weightless);
     Tally ofAddresses = TallyOf(addresses, voters.addresses);
     return ofPlayers.Lacking() > ofAddresses.Lacking() ? ofPlayers : ofAddresses;
 }
