@@ -278,21 +278,24 @@ TEST_F(Aboard, NobodyFiresFromWhereTheirBodyLies) {
     }
 }
 
+// From where they are, as fast as counts. After that their own program says nothing.
+constexpr auto SAY_THEY_RUN = [](Angle heading) {
+    client_State.waiting_for_spawn = false;
+    PersonDcb before = *player_Local;
+    player_Local->previous.position = math_PointAhead({before.pose.position, heading}, -FIXED_ONE / 5);
+    PlayerStateRequest request;
+    if (net_EncodeClientState(player_Local, &request.record, /*capacity=*/128, SYNC_PLAYER_STATE) == 0)
+        net_SendToServer(std::move(request));
+    *player_Local = before;
+    client_State.waiting_for_spawn = true;
+};
+
 // Reports are not sent again: who says nothing for a second may have run on, but not to all sides.
 TEST_F(Aboard, NobodyFiresFromBesideTheirWay) {
     ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "moor_tdm.bms"));
     for (int metres : {0, 6, 10}) {
         host->Ask(COUNT_BELIEVED, guests);
-        guest->Ask([] {
-            PersonDcb before = *player_Local;
-            FixedVec step = math_PointAhead({{}, player_Local->pose.yaw}, FIXED_ONE / 5);   // the fastest that counts
-            player_Local->previous.position = player_Local->pose.position - step;
-            PlayerStateRequest request;
-            if (net_EncodeClientState(player_Local, &request.record, /*capacity=*/128, SYNC_PLAYER_STATE) == 0)
-                net_SendToServer(std::move(request));
-            *player_Local = before;
-            client_State.waiting_for_spawn = true;   // their own program says nothing
-        });
+        guest->Ask(SAY_THEY_RUN, guest->Ask([] { return player_Local->pose.yaw; }));
         party.Tick(62);
         guest->Ask(FIRE_FROM_BESIDE, metres);
         party.Tick(10);
@@ -300,6 +303,23 @@ TEST_F(Aboard, NobodyFiresFromBesideTheirWay) {
         guest->Ask([] { client_State.waiting_for_spawn = false; });
         party.Tick(62);
     }
+}
+
+// Others carry a player on for a moment by the speed that they tell of. In a wall or behind it nobody would hit them,
+// while their shots come from before it.
+TEST_F(Aboard, NobodyHidesInAWallBySayingThatTheyRunIntoIt) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "moor_tdm.bms"));
+    host->Ask(BUILD_WALL_BESIDE, guests);
+    party.Tick(62);
+    const Fixed before = PlaceOf(*host, guests).y;
+    Fixed farthest = 0;
+    for (int tick = 0; tick < 100; ++tick) {
+        if (tick % 20 == 0) guest->Ask(SAY_THEY_RUN, ANGLE_QUARTER);
+        party.Tick();
+        farthest = std::max(farthest, PlaceOf(*host, guests).y - before);
+    }
+    EXPECT_GT(farthest, 0);
+    EXPECT_LT(farthest, FIXED_ONE / 2);
 }
 
 }   // namespace

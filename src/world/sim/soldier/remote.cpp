@@ -81,6 +81,20 @@ FixedVec person_Lifted(FixedVec place) {
     return place;
 }
 
+// Else who says that they run into a wall would be in it or behind it for all others, and fire from before it.
+static FixedVec BeforeWall(const PersonDcb& person, FixedVec from, FixedVec to) {
+    static constexpr FixedVec WAIST = {0, 0, FIXED_ONE / 2};
+    FixedVec way = {to.x - from.x, to.y - from.y, 0};
+    Fixed length = math_Length(way);
+    if (!length) return to;
+    FixedVec hit = to + WAIST + math_Shorten(way, PERSON_RADIUS), start = from + WAIST;
+    const DCB* wall = geo_ClipSegmentToWorld(&person, start, &hit);
+    if (!wall || obj_IsVehicle(wall)) return to;
+    FixedVec free =
+        math_Shorten(way, std::clamp(math_Length2D(hit.x - start.x, hit.y - start.y) - PERSON_RADIUS, 0, length));
+    return {from.x + free.x, from.y + free.y, to.z};
+}
+
 FixedVec person_Foresee(const PersonDcb& person, int ticks) {
     FixedVec from = person.net_pose.position;
     if (person.parent) {
@@ -89,6 +103,7 @@ FixedVec person_Foresee(const PersonDcb& person, int ticks) {
         math_TransformFixed(matrix, person.net_pose.position, &from);
     }
     FixedVec speed = person.net_velocity, there = from + FixedVec{speed.x * ticks, speed.y * ticks, speed.z * ticks};
+    there = BeforeWall(person, from, there);
     if (from.z - there.z > PERSON_STEP) {   // a fall ends on a roof, too
         DCB* below;
         there.z = std::max(there.z, sim_GroundBelow(&person, {there.x, there.y, from.z + PERSON_STEP}, &below));
