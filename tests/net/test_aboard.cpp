@@ -278,24 +278,26 @@ TEST_F(Aboard, NobodyFiresFromWhereTheirBodyLies) {
     }
 }
 
-// From where they are, as fast as counts. After that their own program says nothing.
-constexpr auto SAY_THEY_RUN = [](Angle heading) {
+// Where they say to be, from where they are, and how far they go in a tick. After that their own program says nothing.
+constexpr auto SAY = [](FixedVec aside, FixedVec step) {
     client_State.waiting_for_spawn = false;
-    PersonDcb before = *player_Local;
-    player_Local->previous.position = math_PointAhead({before.pose.position, heading}, -FIXED_ONE / 5);
+    PersonDcb real = *player_Local;
+    player_Local->pose.position = real.pose.position + aside;
+    player_Local->previous.position = player_Local->pose.position - step;
     PlayerStateRequest request;
     if (net_EncodeClientState(player_Local, &request.record, /*capacity=*/128, SYNC_PLAYER_STATE) == 0)
         net_SendToServer(std::move(request));
-    *player_Local = before;
+    *player_Local = real;
     client_State.waiting_for_spawn = true;
 };
+constexpr Fixed FASTEST = FIXED_ONE / 5;   // a tick, that counts
 
 // Reports are not sent again: who says nothing for a second may have run on, but not to all sides.
 TEST_F(Aboard, NobodyFiresFromBesideTheirWay) {
     ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "moor_tdm.bms"));
     for (int metres : {0, 6, 10}) {
         host->Ask(COUNT_BELIEVED, guests);
-        guest->Ask(SAY_THEY_RUN, guest->Ask([] { return player_Local->pose.yaw; }));
+        guest->Ask(SAY, FixedVec{}, guest->Ask([] { return math_PointAhead({{}, player_Local->pose.yaw}, FASTEST); }));
         party.Tick(62);
         guest->Ask(FIRE_FROM_BESIDE, metres);
         party.Tick(10);
@@ -314,12 +316,34 @@ TEST_F(Aboard, NobodyHidesInAWallBySayingThatTheyRunIntoIt) {
     const Fixed before = PlaceOf(*host, guests).y;
     Fixed farthest = 0;
     for (int tick = 0; tick < 100; ++tick) {
-        if (tick % 20 == 0) guest->Ask(SAY_THEY_RUN, ANGLE_QUARTER);
+        if (tick % 20 == 0) guest->Ask(SAY, FixedVec{}, FixedVec{0, FASTEST, 0});
         party.Tick();
         farthest = std::max(farthest, PlaceOf(*host, guests).y - before);
     }
     EXPECT_GT(farthest, 0);
     EXPECT_LT(farthest, FIXED_ONE / 2);
+}
+
+// Behind it they would be hit by nobody, who sees them a moment later than they say.
+TEST_F(Aboard, NobodyComesThroughAWallForTheLengthOfAShot) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "moor_tdm.bms"));
+    constexpr FixedVec HERE, BEHIND{0, 3 * FIXED_ONE / 2, 0}, STANDS;
+    for (bool wall : {false, true}) {
+        if (wall) host->Ask(BUILD_WALL_BESIDE, guests);
+        guest->Ask(SAY, BEHIND, STANDS);
+        party.Tick(62);
+        host->Ask(COUNT_BELIEVED, guests);
+        guest->Ask(SAY, HERE, STANDS);
+        guest->Ask(FIRE_FROM_BESIDE, 0);
+        guest->Ask(SAY, BEHIND, STANDS);
+        party.Tick(10);
+        EXPECT_EQ(host->Ask(COUNT_BELIEVED, guests), !wall);
+        guest->Ask(SAY, HERE, STANDS);
+        party.Tick(62);
+    }
+    guest->Ask(FIRE_FROM_BESIDE, 0);
+    party.Tick(10);
+    EXPECT_EQ(host->Ask(COUNT_BELIEVED, guests), 1) << "who has stood there for a while";
 }
 
 }   // namespace

@@ -162,6 +162,24 @@ const FixedVec* server_FindCarried(const ServerPlayerSlot& slot, FixedVec point,
     return nearest;
 }
 
+static bool IsWallBetween(const PersonDcb& player, FixedVec from, FixedVec to) {
+    const DCB* wall = geo_ClipSegmentToAll(&player, from, &to);
+    return wall && !obj_IsVehicle(wall);
+}
+
+// Where their eyes go; also out of one in which they were.
+static bool LeadsThroughWall(const PersonDcb& player, FixedVec from, FixedVec to) {
+    if (from == to) return false;
+    FixedVec a = from + player.eye_offset, b = to + player.eye_offset;
+    return IsWallBetween(player, a, b) || IsWallBetween(player, b, a);
+}
+
+bool server_CameThroughWall(const ServerPlayerSlot& slot) {
+    static constexpr int SEEN = TICKS_PER_SECOND / 4;   // until all others have them where they say
+    const std::optional<int32_t>& tick = slot.checks.way.wall_tick;
+    return tick && !slot.player->mounted_on && game_TickCount - *tick < SEEN;
+}
+
 bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report) {
     const PersonDcb& player = *slot->player;
     if (slot->checks.way.place_count != player.place_count) server_BeginWay(slot);
@@ -180,6 +198,7 @@ bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report) {
     if (time <= left) {
         pace_Take(&pace, time);
         if (stands) LetFall(report, last);
+        if (stands && LeadsThroughWall(player, last.place, at)) last.wall_tick = game_TickCount;
         last.place = stands ? at : place;
         last.astray = astray;
         last.tick = game_TickCount;

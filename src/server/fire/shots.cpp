@@ -167,7 +167,8 @@ static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
     FixedVec place = PositionOf(*player, shot.muzzle.position, &reach), way = shot.muzzle.position - place;
     int64_t distance =
         std::max<int64_t>(gunner ? math_Length(way) : math_Length2D(way.x, way.y), std::abs(int64_t{way.z}));
-    if (distance <= reach && !IsBehindWall(*player, place, shot.muzzle.position)) return false;
+    bool isThere = distance <= reach && !server_CameThroughWall(*shot.slot);
+    if (isThere && !IsBehindWall(*player, place, shot.muzzle.position)) return false;
     LogRefusal(shot, text_Format("RoundFired: Rejected - Too far, Player:%s", shot.slot->name.c_str()));
     LogRefusal(shot,
                text_Format("          : Dist:%8.8x DcbIdx: %d", static_cast<uint32_t>(distance), dcb_HandleOf(player)));

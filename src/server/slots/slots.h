@@ -83,8 +83,9 @@ struct SlotWay {
     FixedVec place;
     uint8_t place_count = 0;   // the player's, then
     Pace pace;
-    FixedVec astray;    // how far vehicles were elsewhere for them ...
-    int32_t tick = 0;   // ... then
+    FixedVec astray;                    // how far vehicles were elsewhere for them ...
+    int32_t tick = 0;                   // ... then
+    std::optional<int32_t> wall_tick;   // when they last went through one
 };
 
 // Where they were, and on which vehicle.
