@@ -143,10 +143,7 @@ bool command_OpenPrompt(int command) {
         break;
     case ACTION_SAVE:
         if (player_Local && player_Local->flags & DCB_DEAD) break;   // what they would answer is lost
-        if (mission_Score.saves_left)
-            OpenSlots(PROMPT_SAVE, "STROVR_SAVE", "Save: 1 to %d", ingame_SavePromptKey);
-        else
-            save_SaveToSlot(1, {});   // says why not
+        OpenSlots(PROMPT_SAVE, "STROVR_SAVE", "Save: 1 to %d", ingame_SavePromptKey);
         break;
     case ACTION_LOAD:
         OpenSlots(PROMPT_LOAD, "STROVR_LOAD", "Load: 1 to %d", ingame_LoadPromptKey);

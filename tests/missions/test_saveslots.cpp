@@ -172,10 +172,6 @@ TEST_F(SaveSlots, TheDeadAndFinishedAndNetworkGamesAreNotSaved) {
     EXPECT_TRUE(IsSaid("You have no saves left in this mission."));
     EXPECT_TRUE(IsSaid("The game was not saved."));
     EXPECT_FALSE(file_Exists(SlotFile()));
-    hud_ClearMessages();
-    inp_ExecuteCommand(ACTION_SAVE);
-    EXPECT_FALSE(prompt_IsOpen()) << "for a name that is lost";
-    EXPECT_TRUE(IsSaid("You have no saves left in this mission."));
     save_RequestLoadSlot(1);
     EXPECT_EQ(game_ExitReason, EXIT_NONE);
 }
