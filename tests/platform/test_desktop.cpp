@@ -178,6 +178,8 @@ TEST(Window, WithoutAnyDisplayThereIsNoneAndOneLineSaysSo) {
         {
             for (const char* name : {"SDL_VIDEODRIVER", "DISPLAY", "WAYLAND_DISPLAY", "XDG_RUNTIME_DIR"})
                 unsetenv(name);
+            // SDL 3 keeps the environment that it began with.
+            SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "", SDL_HINT_OVERRIDE);
             bool made = win_Create("Test", 640, 480, {});
             DisplayMode mode = win_DesktopMode();
             std::exit(made || mode.width || win_Sdl() || win_Pump() ? 1 : 5);
