@@ -9,6 +9,7 @@
 #include "world/objects/items/itemdef.h"
 #include "world/objects/items/unittypes.h"
 #include "world/sim/collide/traces.h"
+#include "world/sim/soldier/person.h"
 #include "world/sim/soldier/remote.h"
 #include "world/terrain/ground.h"
 #include <algorithm>
@@ -167,10 +168,12 @@ static bool IsWallBetween(const PersonDcb& player, FixedVec from, FixedVec to) {
     return wall && !obj_IsVehicle(wall);
 }
 
-// Where their eyes go; also out of one in which they were.
+// At the height of their knees, which go through no wall in any stance: who jumps through a window has their eyes in
+// what is above it. Also out of one in which they were.
 static bool LeadsThroughWall(const PersonDcb& player, FixedVec from, FixedVec to) {
+    static constexpr FixedVec KNEES = {0, 0, PERSON_STEP + PERSON_RADIUS};
     if (from == to) return false;
-    FixedVec a = from + player.eye_offset, b = to + player.eye_offset;
+    FixedVec a = from + KNEES, b = to + KNEES;
     return IsWallBetween(player, a, b) || IsWallBetween(player, b, a);
 }
 
