@@ -331,6 +331,7 @@ void inp_Tick() {
     profile_FollowKeyboard();
     joy_Poll();
     ReadKeys();
+    key_TakeText(command_ReadsText());   // until the next tick; what opens below takes it by itself
     // Nobody but the player themselves ends a playback early.
     if (rec_IsPlaying() && input.pressed[KEY_ESCAPE]) inp_ExecuteCommand(ACTION_LEAVE);
     for (int command : input.lists[input.mode].actions) ReadAction(command);

@@ -118,6 +118,11 @@ bool command_OnKey(uint32_t event) {
     return true;
 }
 
+bool command_ReadsText() {
+    const GameSession& session = game_Session;
+    return prompt_IsOpen() || session.quit_confirm || session.radio_menu || session.emote_menu;
+}
+
 bool command_OpenPrompt(int command) {
     switch (command) {
     case ACTION_CHAT:

@@ -27,8 +27,9 @@ bool key_IsDown(int code) { return code > 0 && code < 256 && keys.down[code]; }
 void key_ClearScrollLock() {}
 
 int key_Digit(uint32_t event) {
-    int typed = key_Character(event) - '0', key = key_Code(event) - KEY_0;
+    int typed = key_Character(event) - '0', key = key_Code(event) - KEY_0, pad = key_Code(event) - KEY_PAD_0;
     if (typed >= 0 && typed <= 9) return typed;
+    if (pad >= 0 && pad <= 9) return pad;
     bool isShortcut = event & (KEYEVENT_CTRL | KEYEVENT_ALT);   // Ctrl-2 takes the second seat
     return key >= 0 && key <= 9 && !isShortcut ? key : -1;
 }
@@ -39,7 +40,10 @@ uint8_t key_PrintedOn(int code) {
     return isSmall ? character - 0x20 : character;
 }
 
-void key_SetCallback(KeyCallback callback) { keys.callback = callback; }
+void key_SetCallback(KeyCallback callback) {
+    keys.callback = callback;
+    if (callback) key_TakeText(true);
+}
 
 static void QueueEvent(uint32_t event) {
     if (keys.count == RING) return;

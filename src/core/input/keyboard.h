@@ -24,15 +24,15 @@ bool key_IsDown(int code);
 // The digit that was typed, or whose key it was: French keyboards type digits only with Shift. -1: none.
 int key_Digit(uint32_t event);
 inline int key_AtPlaceOf(int letter) { return input_CodeAtPlaceOf(static_cast<uint8_t>(letter)); }
-uint8_t key_PrintedOn(int code);   // 0: nothing that could be written
-inline void key_ForgetAccent() { input_ForgetAccent(); }
-void key_ClearScrollLock();   // does nothing here: the system keeps that light to itself
+uint8_t key_PrintedOn(int code);                            // 0: nothing that could be written
+inline void key_TakeText(bool on) { input_TakeText(on); }   // off: no event has a character
+void key_ClearScrollLock();                                 // does nothing here: the system keeps that light to itself
 
 // Menus take keys as they come, beside the ring. `data` has the repeat count in its low 16 bits, above them the
 // scan code and the flags (0x0100 extended, 0x4000 repeated).
 enum class KeyMessage { Down, Up, Character };
 using KeyCallback = void (*)(KeyMessage message, uint32_t code, uint32_t data);
-void key_SetCallback(KeyCallback callback);
+void key_SetCallback(KeyCallback callback);   // with one, keys type
 
 // What the platform reports; tests and playback call them to type.
 void key_OnKey(const KeyInput& key);

@@ -7,7 +7,7 @@ static Prompt prompt;
 const Prompt& prompt_Get() { return prompt; }
 
 void prompt_Open(const Prompt& opened) {
-    key_ForgetAccent();   // of the key that has opened it: on many keyboards the console's is one
+    key_TakeText(true);   // what comes before the next tick is typed, too
     prompt = opened;
 }
 

@@ -137,11 +137,9 @@ uint32_t input_PrintedOn(uint8_t code) {
     return 0;
 }
 
-// Typed text that still waits would go, too: win_Pump leaves none.
-void input_ForgetAccent() {
-    if (!SDL_WasInit(SDL_INIT_VIDEO) || !SDL_IsTextInputActive()) return;
-    SDL_StopTextInput();   // SDL has no other way
-    SDL_StartTextInput();
+void input_TakeText(bool on) {
+    if (!SDL_WasInit(SDL_INIT_VIDEO) || (SDL_IsTextInputActive() == SDL_TRUE) == on) return;
+    on ? SDL_StartTextInput() : SDL_StopTextInput();
 }
 
 // ---- Events ----

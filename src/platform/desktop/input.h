@@ -86,7 +86,10 @@ void input_SetHandlers(const InputHandlers& handlers);
 
 uint8_t input_CodeAtPlaceOf(uint8_t letter);   // of the key that lies where a US keyboard has this one, A to Z
 uint32_t input_PrintedOn(uint8_t code);        // the character on the key that gives this code; 0: none, or an accent
-void input_ForgetAccent();                     // that was typed and waits for its letter
+
+// Whether keys type characters. While they do, some systems keep an accent's key to themselves, and an input method
+// whole words: so keys that steer the game type nothing. Either change forgets an accent that waits for its letter.
+void input_TakeText(bool on);
 
 void input_CaptureMouse(bool on);     // hidden and held, for looking around
 void input_MoveMouse(int x, int y);   // in the picture

@@ -116,7 +116,7 @@ TEST(DISABLED_RealWindow, AKeyIsBoundAndANewResolutionKept) {
 }
 
 // Keys by their places, as fingers find them.
-enum Place { PLACE_1 = 10, PLACE_2 = 11, PLACE_E = 26, PLACE_W = 25, PLACE_GRAVE = 49, PLACE_V = 55, PLACE_F5 = 71 };
+enum Place { PLACE_1 = 10, PLACE_2 = 11, PLACE_E = 26, PLACE_W = 25, PLACE_T = 28, PLACE_GRAVE = 49, PLACE_F5 = 71 };
 static void Press(Place place) { Send(text_Format("key %d", int{place})); }
 static void Lay(const char* keyboard) { ASSERT_EQ(std::system(text_Format("setxkbmap %s", keyboard).c_str()), 0); }
 
@@ -162,6 +162,15 @@ TEST(DISABLED_RealWindow, EveryKeyboardWalksAndTypes) {
         Send("key Escape");
         AWAIT(!prompt_IsOpen());
     }
+
+    Lay("de");
+    Press(PLACE_T);
+    AWAIT(prompt_IsOpen());
+    Press(PLACE_GRAVE);   // here it is an accent, and waits
+    Press(PLACE_E);
+    AWAIT(!prompt_Get().text.empty());
+    EXPECT_EQ(prompt_Get().text, "\xEA");
+    Lay("us");
 }
 
 // Earlier versions stored all keys, a US keyboard's before a French one, too.

@@ -79,6 +79,7 @@ void ctrl_EndCapture() {
     _Window::ClearFocus();
     _Window::ReleaseCapture();
     key_FlushEvents();
+    key_TakeText(true);
     ctrl_MarkConflicts();
 }
 
@@ -107,6 +108,7 @@ static void BeginCapture(int row) {
     options_Mode = OPTIONS_CAPTURING;
     controls.captured = table->GetRowData(row);
     key_FlushEvents();
+    key_TakeText(false);   // accents are keys, too
     table->SetCellText(row, "???", COLUMN_KEYS);
     table->SetFocus();
     if (controls.device == DEVICE_MOUSE) mainmenu_DivertMouse(CaptureMouse);
