@@ -6,6 +6,7 @@ set -euo pipefail
 root=$(cd "$(dirname "$0")/.." && pwd)
 build=$(cd "$1" && pwd); shift
 
+source "$root/tests/support/leaks.sh"
 cores=$(nproc)   # now: it would obey OMP_NUM_THREADS
 export SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy TARNWATCH_HURRY=1
 export SDL_NO_SIGNAL_HANDLERS=1   # SDL would turn them into events, which a test does not end by
@@ -34,11 +35,7 @@ run_shard() {
         rm -rf "$dir"; mkdir -p "$dir"; cd "$dir"
         GTEST_TOTAL_SHARDS=$3 GTEST_SHARD_INDEX=$2 "$build/tests/test_$1" --gtest_color=no >log.txt 2>&1
         echo $? >status
-        # After tests that passed the search for leaks itself crashes now and then: once more.
-        if grep -q '^\[  FAILED  \]' log.txt || ! grep -q '^Tracer caught signal' log.txt; then
-            echo done
-            return
-        fi
+        search_crashed log.txt || { echo done; return; }
         echo "$1.$2: the search for leaks crashed"
     done
     # Where it always does, the tests still count.
@@ -48,7 +45,7 @@ run_shard() {
     echo $? >status
     echo done
 }
-export -f run_shard; export build
+export -f run_shard search_crashed; export build
 
 # A test that failed beside all the others is run once more by itself: a busy machine can be too slow for one that
 # plays with several programs. It still says that it failed, so that its cause can be found.

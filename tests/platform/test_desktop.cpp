@@ -113,8 +113,8 @@ TEST_F(Desktop, TypedTextComesAsCharacters) {
     SDL_Event event{};
     event.type = SDL_TEXTINPUT;
     SDL_strlcpy(event.text.text, "a\u20AC", sizeof event.text.text);
-    SDL_PushEvent(&event);
-    EXPECT_EQ(Pumped(), "'97 '8364 ");
+    input_OnEvent(event);   // SDL 3 takes none from others
+    EXPECT_EQ(told, "'97 '8364 ");
 }
 
 TEST_F(Desktop, MousePositionsAreInThePictureWhateverTheWindowsSize) {

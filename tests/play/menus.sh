@@ -6,6 +6,7 @@ set -euo pipefail
 root=$(cd "$(dirname "$0")/../.." && pwd)
 build=$(cd "$1" && pwd); rounds=${2:-1}
 dir=$build/run/window
+source "$root/tests/support/leaks.sh"
 port=$((20000 + $$ % 10000))   # below those that the system gives away; nobody else's game on this machine is joined
 rm -rf "$dir"; mkdir -p "$dir"; cd "$dir"
 for file in tarnwatch.pff GAMEMUS.SBF MENUMUS.SBF; do ln -s "$build/content/$file" .; done
@@ -62,7 +63,7 @@ start() {
     "$@"
     expect "showing STARTUP"
 }
-ends() { wait $game || fail "the program ended with status $?"; }
+ends() { wait $game || search_crashed output.txt || fail "the program does not end well"; }
 
 # Where Xlib ends the program for a driver that does not fit, one line says what to do. Newer ones ignore the variable.
 LIBGL_DRIVERS_PATH=/nonexistent timeout 10 "$build/tarnwatch" /w >driver.txt 2>&1 || true
@@ -163,5 +164,5 @@ press EXIT 150 509
 ends
 
 "$build/tests/test_menu" --gtest_also_run_disabled_tests --gtest_filter='DISABLED_RealWindow.*' >output.txt 2>&1 ||
-    { cat output.txt >&2; exit 1; }
+    search_crashed output.txt || { cat output.txt >&2; exit 1; }
 echo "menus in a real window: passed"

@@ -6,6 +6,7 @@ set -euo pipefail
 root=$(cd "$(dirname "$0")/../.." && pwd)
 build=$(cd "$1" && pwd); pictures=${2:+$(mkdir -p "$2" && cd "$2" && pwd)}
 dir=$build/run/online
+source "$root/tests/support/leaks.sh"
 rm -rf "$dir"; mkdir -p "$dir"; cd "$dir"
 export SDL_VIDEODRIVER=x11 SDL_AUDIODRIVER=dummy LP_NUM_THREADS=2
 export LSAN_OPTIONS=suppressions=$root/tests/support/leaks.txt:print_suppressions=0
@@ -102,7 +103,11 @@ until_true 120 "nobody joins" heard "ClientPlayRequest"
 come_in Vic
 until_true 120 "the lobby has not seen Vic come" heard "ClientHostPlayerAdded"
 sleep 5; picture Vic game; picture Ann game
-kill "${game[Vic]}"; wait "${game[Vic]}" || fail "Vic's program ended with status $?"
+ends() {   # WHO
+    kill "${game[$1]}"
+    wait "${game[$1]}" || search_crashed "$1/output.txt" || fail "the program of $1 does not end well"
+}
+ends Vic
 until_true 120 "the lobby has not seen Vic go" heard "ClientHostPlayerRemoved"
-kill "${game[Ann]}"; wait "${game[Ann]}" || fail "Ann's program ended with status $?"
+ends Ann
 echo "two players by the online service, in real windows: passed"
