@@ -152,7 +152,8 @@ TEST(DISABLED_RealWindow, EveryKeyboardWalksAndTypes) {
         Press(PLACE_2);
         AWAIT(prompt_Get().text.size() >= strlen(c.typed));
         EXPECT_EQ(prompt_Get().text.substr(0, strlen(c.typed)), c.typed);
-        Press(PLACE_GRAVE);
+        bool isAccent = !strcmp(c.keyboard, "de");   // SDL 3 keeps it where text is typed
+        isAccent ? Send("key Escape") : Press(PLACE_GRAVE);
         AWAIT(!prompt_IsOpen());
 
         Press(PLACE_F5);
