@@ -39,8 +39,8 @@ void mainmenu_DivertMouse(bool (*taker)(const MouseEvent&)) { front.mouse_taker 
 static void OnKey(KeyMessage message, uint32_t code, uint32_t data) {
     // The key that has brought a screen up is often still held, and must not take it away again.
     bool heldOver = (data & KEY_DATA_REPEATED) && (code == KEY_ESCAPE || code == KEY_ENTER) && !mnu_Windows.focus;
-    // The dead may chat, and the Escape that ends a line must not ask whether they want to leave.
-    bool forPrompt = prompt_IsOpen() && mainmenu_IsInGameMenu("DEATH");
+    // After a death and after a match they may chat, and the Escape that ends a line must not ask whether to leave.
+    bool forPrompt = prompt_IsOpen() && (mainmenu_IsInGameMenu("DEATH") || mainmenu_IsInGameMenu("STAT"));
     if (!heldOver && !forPrompt) mnu_Menu->OnKey(message, code, data);
 }
 

@@ -2,6 +2,7 @@
 #include "combat/rules/score/scoretable.h"
 #include "core/input/keyboard.h"
 #include "game/game.h"
+#include "input/console/prompt.h"
 #include "menu/ingame.h"
 #include "menu/widgets/table/table.h"
 #include "net/client/players.h"
@@ -91,6 +92,13 @@ TEST(Statistics, ComeAfterTheGameAndLeadOut) {
     }
     ASSERT_EQ(program.Screen(), "STAT");
     EXPECT_EQ(std::ranges::count(Rows(), '*'), 1);
+
+    program.Tick(2);
+    program.Key('T');   // there is time to talk
+    ASSERT_TRUE(prompt_IsOpen());
+    program.Key(KEY_ESCAPE);
+    EXPECT_FALSE(prompt_IsOpen());
+    EXPECT_FALSE(program.Find("CONFIRM")->IsVisible());
     program.Key(KEY_ESCAPE);
     program.Click("CONFIRM_YES");
     program.Tick(3);
