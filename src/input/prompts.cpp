@@ -118,10 +118,8 @@ bool command_OnKey(uint32_t event) {
     return true;
 }
 
-bool command_ReadsText() {
-    const GameSession& session = game_Session;
-    return prompt_IsOpen() || session.quit_confirm || session.radio_menu || session.emote_menu;
-}
+// Under the radio and the emote menu one plays on; they know their digits by the keys.
+bool command_ReadsText() { return prompt_IsOpen() || game_Session.quit_confirm; }
 
 bool command_OpenPrompt(int command) {
     switch (command) {

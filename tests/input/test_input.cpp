@@ -254,7 +254,7 @@ TEST_F(InputTest, MenusTakeTheirKeysWhateverTheseType) {
     press('2', 0);   // another seat
     Key(KEY_CTRL, false);
     EXPECT_TRUE(game_Session.radio_menu);
-    press(KEY_PAD_0 + 2, 0);   // nothing is typed until a tick after the menu has come
+    press(KEY_PAD_0 + 2, 0);   // keys that steer type nothing
     EXPECT_FALSE(game_Session.radio_menu);
 
     mission_Score.saves_allowed = 3;

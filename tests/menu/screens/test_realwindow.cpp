@@ -4,6 +4,7 @@
 #include "core/files/files.h"
 #include "core/text/format.h"
 #include "game/actions/actions.h"
+#include "game/game.h"
 #include "game/role.h"
 #include "game/settings/profile.h"
 #include "game/settings/settings.h"
@@ -116,7 +117,16 @@ TEST(DISABLED_RealWindow, AKeyIsBoundAndANewResolutionKept) {
 }
 
 // Keys by their places, as fingers find them.
-enum Place { PLACE_1 = 10, PLACE_2 = 11, PLACE_E = 26, PLACE_W = 25, PLACE_T = 28, PLACE_GRAVE = 49, PLACE_F5 = 71 };
+enum Place {
+    PLACE_1 = 10,
+    PLACE_2,
+    PLACE_W = 25,
+    PLACE_E,
+    PLACE_T = 28,
+    PLACE_GRAVE = 49,
+    PLACE_V = 55,
+    PLACE_F5 = 71
+};
 static void Press(Place place) { Send(text_Format("key %d", int{place})); }
 static void Lay(const char* keyboard) { ASSERT_EQ(std::system(text_Format("setxkbmap %s", keyboard).c_str()), 0); }
 
@@ -165,6 +175,17 @@ TEST(DISABLED_RealWindow, EveryKeyboardWalksAndTypes) {
     }
 
     Lay("de");
+    Press(PLACE_V);
+    AWAIT(game_Session.radio_menu);   // one walks on under it
+    program.Tick(2);
+    Press(PLACE_GRAVE);
+    AWAIT(prompt_IsOpen());
+    Press(PLACE_E);
+    AWAIT(!prompt_Get().text.empty());
+    EXPECT_EQ(prompt_Get().text, "e");
+    Send("key Escape");
+    AWAIT(!prompt_IsOpen());
+
     Press(PLACE_T);
     AWAIT(prompt_IsOpen());
     Press(PLACE_GRAVE);   // here it is an accent, and waits
