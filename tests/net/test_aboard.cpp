@@ -200,11 +200,12 @@ TEST_F(Aboard, NobodyFiresFromBesideTheirVehicle) {
     }
 }
 
-constexpr auto BUILD_WALL_BESIDE = [](DcbHandle who) {   // half a metre to the north
+constexpr Fixed BESIDE = FIXED_ONE * 3 / 5;   // half a metre from its surface
+constexpr auto BUILD_WALL = [](DcbHandle of, Fixed north) {
     static constexpr int YARD_WALL = 2113;
     MissionObjectRecord record;
     record.type = YARD_WALL;
-    record.position = dcb_FromHandle(who)->pose.position + FixedVec{0, FIXED_ONE * 3 / 5, 0};
+    record.position = dcb_FromHandle(of)->pose.position + FixedVec{0, north, 0};
     record.heading = 0;
     mission_SpawnObject(record);
 };
@@ -235,12 +236,32 @@ TEST_F(Aboard, NobodyFiresFromBesideWhereTheyGotOff) {
             guest->Ask([](DcbHandle at) { client_SendLeaveVehicle(player_Local, dcb_FromHandle(at)); }, lorry);
         party.Tick(10);
         guest->Ask([] { player_Local->pose.yaw = -2 * ANGLE_QUARTER; });
-        if (throughWall) host->Ask(BUILD_WALL_BESIDE, guests);
+        if (throughWall) host->Ask(BUILD_WALL, guests, BESIDE);
         party.Tick(2);
         host->Ask(COUNT_BELIEVED, guests);
         guest->Ask(FIRE_FROM_BESIDE, metres);
         party.Tick(10);
         EXPECT_EQ(host->Ask(COUNT_BELIEVED, guests), metres == 0);
+    }
+}
+
+// One may sit right beside a wall, and a gun's muzzle is some metres from who fires it.
+TEST_F(Aboard, NobodyFiresThroughTheWallBesideTheirParkedCar) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "moor_tdm.bms"));
+    DcbHandle car = Spawn(JEEP);
+    for (bool wall : {false, true}) {
+        if (wall) host->Ask(BUILD_WALL, car, FIXED_ONE * 3 / 2);
+        for (Place place : {IN_A_SEAT, AT_THE_GUN}) {
+            Take(guests, car, place);
+            party.Tick(62);
+            for (PartyMember* member : {host, guest}) member->Ask(LOAD, guests);
+            for (Fixed north : {0, place == AT_THE_GUN ? 3 * FIXED_ONE : FIXED_ONE * 8 / 5}) {
+                host->Ask(COUNT_BELIEVED, guests);
+                guest->Ask(FIRE_FROM, PlaceOf(*host, guests) + FixedVec{0, north, 0});
+                party.Tick(31);
+                EXPECT_EQ(host->Ask(COUNT_BELIEVED, guests), !wall || !north) << Metres({0, north, 0}) << " m";
+            }
+        }
     }
 }
 
@@ -311,7 +332,7 @@ TEST_F(Aboard, NobodyFiresFromBesideTheirWay) {
 // while their shots come from before it.
 TEST_F(Aboard, NobodyHidesInAWallBySayingThatTheyRunIntoIt) {
     ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "moor_tdm.bms"));
-    host->Ask(BUILD_WALL_BESIDE, guests);
+    host->Ask(BUILD_WALL, guests, BESIDE);
     party.Tick(62);
     const Fixed before = PlaceOf(*host, guests).y;
     Fixed farthest = 0;
@@ -329,7 +350,7 @@ TEST_F(Aboard, NobodyComesThroughAWallForTheLengthOfAShot) {
     ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "moor_tdm.bms"));
     constexpr FixedVec HERE, BEHIND{0, 3 * FIXED_ONE / 2, 0}, STANDS;
     for (bool wall : {false, true}) {
-        if (wall) host->Ask(BUILD_WALL_BESIDE, guests);
+        if (wall) host->Ask(BUILD_WALL, guests, BESIDE);
         guest->Ask(SAY, BEHIND, STANDS);
         party.Tick(62);
         host->Ask(COUNT_BELIEVED, guests);

@@ -140,22 +140,26 @@ static FixedVec PositionOf(const PersonDcb& player, FixedVec muzzle, Fixed* reac
     return from + math_Shorten(way, std::clamp(along, 0, length));
 }
 
-// Who says that they stand in a rock, a wall or a parked tank is hit by nobody. Their own shots end in it, too, unless
-// they begin outside. On foot one fires from the eyes, and no wall is between those and where they were a moment ago.
-static bool IsBehindWall(const PersonDcb& player, FixedVec place, FixedVec muzzle) {
-    return person_IsRemote(player) && !player.mounted_on &&
-           rounds_HitTestSegment(&player, place + player.eye_offset, &muzzle);
+// Only what never moves counts: a vehicle may be in the way of who sits on it, or has jumped off.
+static bool IsHouseBetween(FixedVec eyes, FixedVec muzzle) {
+    HitSegment way;
+    return !rounds_HitSegmentSetup(&way, eyes, muzzle) &&
+           rounds_HitTestObjects(POOL_STATIC, &way, BOTH_SIDES) == TEST_HIT;
 }
 
-// A vehicle drives through no wall either. It may itself be in the way of who has jumped off: only what never moves
-// counts.
+// Who says that they stand in a rock, a wall or a parked tank is hit by nobody. Their own shots end in it, too, unless
+// they begin outside. On foot one fires from the eyes, and no wall is between those and where they were a moment ago.
+// Nor is one between a gunner and their muzzle.
+static bool IsBehindWall(const PersonDcb& player, FixedVec place, FixedVec muzzle) {
+    if (!person_IsRemote(player)) return false;
+    FixedVec eyes = place + player.eye_offset;
+    return player.mounted_on ? IsHouseBetween(eyes, muzzle) : rounds_HitTestSegment(&player, eyes, &muzzle) != nullptr;
+}
+
+// A vehicle drives through no wall either.
 static bool IsFromAboard(const ServerShot& shot, Fixed reach) {
-    const PersonDcb& player = *shot.slot->player;
     const FixedVec* place = server_FindCarried(*shot.slot, shot.muzzle.position, reach);
-    if (!place) return false;
-    HitSegment way;
-    return player.mounted_on || rounds_HitSegmentSetup(&way, *place + player.eye_offset, shot.muzzle.position) ||
-           rounds_HitTestObjects(POOL_STATIC, &way, BOTH_SIDES) == TEST_CLEAR;
+    return place && !IsHouseBetween(*place + shot.slot->player->eye_offset, shot.muzzle.position);
 }
 
 static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
