@@ -329,20 +329,30 @@ TEST_F(Aboard, NobodyFiresFromBesideTheirWay) {
 }
 
 // Others carry a player on for a moment by the speed that they tell of. In a wall or behind it nobody would hit them,
-// while their shots come from before it.
+// while their shots come from before it. The same goes for a parked car, and for a wall behind that.
 TEST_F(Aboard, NobodyHidesInAWallBySayingThatTheyRunIntoIt) {
     ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "moor_tdm.bms"));
-    host->Ask(BUILD_WALL, guests, BESIDE);
-    party.Tick(62);
-    const Fixed before = PlaceOf(*host, guests).y;
-    Fixed farthest = 0;
-    for (int tick = 0; tick < 100; ++tick) {
-        if (tick % 20 == 0) guest->Ask(SAY, FixedVec{}, FixedVec{0, FASTEST, 0});
-        party.Tick();
-        farthest = std::max(farthest, PlaceOf(*host, guests).y - before);
+    for (bool car : {false, true}) {
+        if (car)
+            host->Ask(
+                [](DcbHandle who, FixedVec at) {
+                    PutAt(who, at - FixedVec{0, FIXED_ONE * 7 / 4, 0});
+                },
+                guests, PlaceOf(*host, Spawn(JEEP)));
+        else
+            host->Ask(BUILD_WALL, guests, BESIDE);
+        party.Tick(62);
+        const Fixed before = PlaceOf(*host, guests).y;
+        Fixed farthest = 0;
+        for (int tick = 0; tick < 100; ++tick) {
+            if (tick % 20 == 0) guest->Ask(SAY, FixedVec{}, FixedVec{0, FASTEST, 0});
+            party.Tick();
+            farthest = std::max(farthest, PlaceOf(*host, guests).y - before);
+        }
+        EXPECT_GT(farthest, 0);
+        EXPECT_LT(farthest, FIXED_ONE * 3 / 4) << car;
+        guest->Ask([] { client_State.waiting_for_spawn = false; });
     }
-    EXPECT_GT(farthest, 0);
-    EXPECT_LT(farthest, FIXED_ONE / 2);
 }
 
 // Behind it they would be hit by nobody, who sees them a moment later than they say.

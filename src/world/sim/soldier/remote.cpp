@@ -81,7 +81,13 @@ FixedVec person_Lifted(FixedVec place) {
     return place;
 }
 
-// Else who says that they run into a wall would be in it or behind it for all others, and fire from before it.
+static bool Drives(const DCB* object) {
+    static constexpr Fixed CREEPS = FIXED_ONE / TICKS_PER_SECOND;   // on its springs, say
+    return obj_IsVehicle(object) && math_Length(object->pose.position - object->previous.position) > CREEPS;
+}
+
+// Else who says that they run into a wall, or into a parked tank, would be in it or behind it for all others, and fire
+// from before it. What drives is elsewhere on their own machine.
 static FixedVec BeforeWall(const PersonDcb& person, FixedVec from, FixedVec to) {
     static constexpr FixedVec WAIST = {0, 0, FIXED_ONE / 2};
     FixedVec way = {to.x - from.x, to.y - from.y, 0};
@@ -89,7 +95,7 @@ static FixedVec BeforeWall(const PersonDcb& person, FixedVec from, FixedVec to) 
     if (!length) return to;
     FixedVec hit = to + WAIST + math_Shorten(way, PERSON_RADIUS), start = from + WAIST;
     const DCB* wall = geo_ClipSegmentToWorld(&person, start, &hit);
-    if (!wall || obj_IsVehicle(wall)) return to;
+    if (!wall || Drives(wall)) return to;
     FixedVec free =
         math_Shorten(way, std::clamp(math_Length2D(hit.x - start.x, hit.y - start.y) - PERSON_RADIUS, 0, length));
     return {from.x + free.x, from.y + free.y, to.z};
