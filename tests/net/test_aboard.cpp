@@ -355,20 +355,34 @@ TEST_F(Aboard, NobodyHidesInAWallBySayingThatTheyRunIntoIt) {
     }
 }
 
-// Behind it they would be hit by nobody, who sees them a moment later than they say.
-TEST_F(Aboard, NobodyComesThroughAWallForTheLengthOfAShot) {
+// All others see them a moment later than they say, and so would hit nobody: behind a wall, or far off.
+TEST_F(Aboard, NobodyIsElsewhereForTheLengthOfAShot) {
     ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/false, "moor_tdm.bms"));
-    constexpr FixedVec HERE, BEHIND{0, 3 * FIXED_ONE / 2, 0}, STANDS;
-    for (bool wall : {false, true}) {
-        if (wall) host->Ask(BUILD_WALL, guests, BESIDE);
-        guest->Ask(SAY, BEHIND, STANDS);
-        party.Tick(62);
+    constexpr FixedVec HERE, STANDS, UP{0, 0, 5 * FIXED_ONE / 2};
+    struct {
+        const char* name;
+        FixedVec hidden;
+        bool wall, over;
+    } const tries[] = {{"a step aside", {0, 3 * FIXED_ONE / 2, 0}, false, false},
+                       {"far aside", {0, 10 * FIXED_ONE, 0}, false, false},
+                       {"through a wall", {0, 3 * FIXED_ONE / 2, 0}, true, false},
+                       {"over it", {0, 3 * FIXED_ONE / 2, 0}, true, true}};
+    bool built = false;
+    for (const auto& [name, hidden, wall, over] : tries) {
+        SCOPED_TRACE(name);
+        if (wall && !std::exchange(built, true)) host->Ask(BUILD_WALL, guests, BESIDE);
+        guest->Ask(SAY, hidden, STANDS);
+        party.Tick(186);
         host->Ask(COUNT_BELIEVED, guests);
+        if (over)
+            for (FixedVec from : {hidden, HERE}) guest->Ask(SAY, from + UP, STANDS);
         guest->Ask(SAY, HERE, STANDS);
         guest->Ask(FIRE_FROM_BESIDE, 0);
-        guest->Ask(SAY, BEHIND, STANDS);
+        if (over)
+            for (FixedVec from : {HERE, hidden}) guest->Ask(SAY, from + UP, STANDS);
+        guest->Ask(SAY, hidden, STANDS);
         party.Tick(10);
-        EXPECT_EQ(host->Ask(COUNT_BELIEVED, guests), !wall);
+        EXPECT_EQ(host->Ask(COUNT_BELIEVED, guests), name == tries[0].name);
         guest->Ask(SAY, HERE, STANDS);
         party.Tick(62);
     }

@@ -177,9 +177,16 @@ static bool LeadsThroughWall(const PersonDcb& player, FixedVec from, FixedVec to
     return IsWallBetween(player, a, b) || IsWallBetween(player, b, a);
 }
 
-bool server_CameThroughWall(const ServerPlayerSlot& slot) {
+// As well as an honest line tells others: on a bad one they have them some metres behind.
+static bool IsSeenAt(const PersonDcb& player, FixedVec at) {
+    static constexpr Fixed BEHIND = 5 * FIXED_ONE, BELOW = FIXED_ONE;   // as high as one jumps
+    FixedVec seen = player.pose.position, way = at - seen;
+    return math_Length2D(way.x, way.y) < BEHIND && way.z < BELOW && !LeadsThroughWall(player, seen, at);
+}
+
+bool server_IsSeenElsewhere(const ServerPlayerSlot& slot) {
     static constexpr int SEEN = TICKS_PER_SECOND / 4;   // until all others have them where they say
-    const std::optional<int32_t>& tick = slot.checks.way.wall_tick;
+    const std::optional<int32_t>& tick = slot.checks.way.unseen_tick;
     return tick && !slot.player->mounted_on && game_TickCount - *tick < SEEN;
 }
 
@@ -201,7 +208,7 @@ bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report) {
     if (time <= left) {
         pace_Take(&pace, time);
         if (stands) LetFall(report, last);
-        if (stands && LeadsThroughWall(player, last.place, at)) last.wall_tick = game_TickCount;
+        if (stands && !IsSeenAt(player, at)) last.unseen_tick = game_TickCount;
         last.place = stands ? at : place;
         last.astray = astray;
         last.tick = game_TickCount;

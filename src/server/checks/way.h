@@ -15,6 +15,7 @@ bool server_TakeWay(ServerPlayerSlot* slot, PersonReport* report);
 // For who rides on something that moves, or did a moment ago: the place where they have been since that is nearest to
 // this. Null: none is within reach.
 const FixedVec* server_FindCarried(const ServerPlayerSlot& slot, FixedVec point, Fixed reach);
-// A moment ago, on foot. Where reports were lost an honest way round a corner seems to lead there, too: so it only
-// keeps them from firing, or who says to stand before a wall for the length of a shot would be hit by nobody.
-bool server_CameThroughWall(const ServerPlayerSlot& slot);
+// Whether others had them elsewhere a moment ago than they said, on foot: behind a wall, or too far off for an honest
+// line. Lost reports do that, too, so it only keeps them from firing. Else who says to stand before a wall for the
+// length of a shot, or round a corner, would be hit by nobody.
+bool server_IsSeenElsewhere(const ServerPlayerSlot& slot);

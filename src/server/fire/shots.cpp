@@ -171,7 +171,7 @@ static bool IsTooFar(const ServerShot& shot, const WeaponDef* weapon) {
     FixedVec place = PositionOf(*player, shot.muzzle.position, &reach), way = shot.muzzle.position - place;
     int64_t distance =
         std::max<int64_t>(gunner ? math_Length(way) : math_Length2D(way.x, way.y), std::abs(int64_t{way.z}));
-    bool isThere = distance <= reach && !server_CameThroughWall(*shot.slot);
+    bool isThere = distance <= reach && !server_IsSeenElsewhere(*shot.slot);
     if (isThere && !IsBehindWall(*player, place, shot.muzzle.position)) return false;
     LogRefusal(shot, text_Format("RoundFired: Rejected - Too far, Player:%s", shot.slot->name.c_str()));
     LogRefusal(shot,

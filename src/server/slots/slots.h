@@ -83,9 +83,9 @@ struct SlotWay {
     FixedVec place;
     uint8_t place_count = 0;   // the player's, then
     Pace pace;
-    FixedVec astray;                    // how far vehicles were elsewhere for them ...
-    int32_t tick = 0;                   // ... then
-    std::optional<int32_t> wall_tick;   // when they last went through one
+    FixedVec astray;                      // how far vehicles were elsewhere for them ...
+    int32_t tick = 0;                     // ... then
+    std::optional<int32_t> unseen_tick;   // when others last had them elsewhere than they said
 };
 
 // Where they were, and on which vehicle.
