@@ -72,7 +72,7 @@ LIBGL_DRIVERS_PATH=/nonexistent timeout 10 "$build/tarnwatch" /w >driver.txt 2>&
 # The online service's pages come from a web server of the tests.
 "$build/tests/test_menu" --gtest_also_run_disabled_tests --gtest_filter=DISABLED_TestSite.StaysUp >site.txt 2>&1 &
 site=$!
-until start_page=$(grep -om1 'http://.*' site.txt); do
+until start_page=$(grep -som1 'http://.*' site.txt); do
     kill -0 $site 2>/dev/null || { cat site.txt >&2; exit 1; }
     sleep 0.1
 done
