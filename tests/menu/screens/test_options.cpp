@@ -240,6 +240,17 @@ TEST_F(Options, AnsweringWhileAKeyIsAwaitedEndsThat) {
     }
 }
 
+TEST_F(Options, AnotherTabEndsTheWaitForAKey) {
+    MenuProgram program;
+    program.Click("OPEN_OPTIONS");
+    OpenTab(program, "RADIO_TAB_CONTROLS");
+    program.DoubleClick(PlaceOf(program, 0));
+    ASSERT_EQ(options_Mode, OPTIONS_CAPTURING);
+    OpenTab(program, "RADIO_TAB_GAME");
+    program.Tick();
+    EXPECT_EQ(options_Mode, OPTIONS_IDLE);
+}
+
 TEST_F(Options, AMouseButtonIsCapturedAndPressesNothing) {
     MenuProgram program;
     program.Click("OPEN_OPTIONS");

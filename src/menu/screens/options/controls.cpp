@@ -134,7 +134,9 @@ static void CaptureJoystick(ControlEntry* entry) {
 
 void ctrl_TickCapture() {
     ControlEntry* entry = EntryAt(controls.captured);
-    if (!entry || !mnu_Menu->IsActiveScreen(options_Page.screen)) return ctrl_EndCapture();
+    const _TableWnd* table = Table();   // AcceptsInput: not while another tab is up
+    if (!entry || !mnu_Menu->IsActiveScreen(options_Page.screen) || !table || !table->AcceptsInput())
+        return ctrl_EndCapture();
     CaptureKeys(entry);
     if (options_Mode == OPTIONS_CAPTURING && controls.device == DEVICE_JOYSTICK) CaptureJoystick(entry);
 }
