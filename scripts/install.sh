@@ -6,6 +6,8 @@ set -euo pipefail
 cd "$(dirname "$0")/.."
 need=(g++ cmake ninja-build pkg-config libsdl2-dev libepoxy-dev libfreetype-dev libpng-dev zlib1g-dev
       libsquish-dev libimgui-dev libvpx-dev flite fonts-liberation libgl1 libegl1 libgl1-mesa-dri)
+# The menus' narrow letters: until Debian 12, with its libc6 2.36, they are a part of fonts-liberation.
+dpkg --compare-versions "$(dpkg-query -W -f '${Version}' libc6)" lt 2.37 || need+=(fonts-liberation-sans-narrow)
 [ "${1:-play}" = check ] &&
     need+=(libgtest-dev libbenchmark-dev imagemagick sox clang-format ccache mold xvfb xdotool glslang-tools iproute2
            netcat-openbsd libpcre2-8-0 openssl)   # the last two for the server of nginx.sh, which needs their libraries

@@ -75,6 +75,15 @@ TEST(FontPages, StopAfterSixteenPages) {
     EXPECT_EQ(Glyph(font, 'z'), GFontGlyph());
 }
 
+// The menus are laid out for a narrow face. With its stand-in they open, too, but their texts are cut off.
+TEST(FontPages, TheMenusFaceIsNarrow) {
+    FontPages narrow, wide;
+    ASSERT_TRUE(font_Rasterise("Impact", 22, 0, &narrow));
+    ASSERT_TRUE(font_Rasterise("Arial", 22, 0, &wide));
+    auto width = [](const GFontGlyph& glyph) { return glyph.right - glyph.left; };
+    EXPECT_LT(width(Glyph(narrow, 'm')), 0.9f * width(Glyph(wide, 'm')));
+}
+
 // Upright stems and the feet of letters meet the page's pixels: an "I" has full rows from head to foot.
 TEST(FontPages, LettersAreSharp) {
     FontPages font;
