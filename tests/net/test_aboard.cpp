@@ -169,6 +169,44 @@ INSTANTIATE_TEST_SUITE_P(Play, Riders,
                                          Ride{"AsPilot", HELICOPTER, AT_THE_WHEEL}, Ride{"OnFoot", LORRY, ON_FOOT}),
                          [](const auto& ride) { return std::string(ride.param.name); });
 
+// Others have them some metres behind, and so below.
+TEST_F(Aboard, WhoRunsUphillKeepsTheirShotsOnABadLine) {
+    ASSERT_NO_FATAL_FAILURE(Begin(/*badLine=*/true, "skerry_dm.bms"));
+    relay->loss = 5;
+    int fired = 0, believed = 0;
+    for (FixedVec foot : {FixedVec{181, 173, 0}, FixedVec{164, 198, 0}, FixedVec{226, 33, 0}, FixedVec{66, 158, 0}}) {
+        host->Ask(
+            [](DcbHandle who, FixedVec at) {
+                Fixed x = at.x * FIXED_ONE, y = at.y * FIXED_ONE;
+                PutAt(who, {x, y, polytrn_GetGroundHeight(x, y)});
+            },
+            guests, foot);
+        party.Tick(62);
+        const Fixed before = PlaceOf(*host, guests).z;
+        guest->Ask(COUNT_FIRED);
+        host->Ask(COUNT_BELIEVED, guests);
+        for (int second = 0; second < 4; ++second) {
+            for (int action : {ACTION_FORWARD, ACTION_FIRE}) guest->Hold(action, second < 3);
+            for (PartyMember* member : {host, guest}) member->Ask(LOAD, guests);
+            for (int tick = 0; tick < TICKS_PER_SECOND; ++tick) {
+                guest->Ask([] {
+                    int32_t east = 0, south = 0;   // how the ground rises that way
+                    polytrn_GetSlope(player_Local->pose.position.x, player_Local->pose.position.y, &east, &south);
+                    player_Local->pose.yaw = math_FixedAtan2(-south, east);
+                });
+                party.Tick();
+            }
+            fired += guest->Ask(COUNT_FIRED);
+            believed += host->Ask(COUNT_BELIEVED, guests);
+        }
+        EXPECT_GT(PlaceOf(*host, guests).z - before, 8 * FIXED_ONE);
+    }
+    EXPECT_GT(fired, 100);
+    EXPECT_GE(believed, fired * 94 / 100) << "of " << fired;
+    RecordProperty("fired", fired);
+    RecordProperty("believed", believed);
+}
+
 // --- What a changed program says
 
 constexpr auto FIRE_FROM = [](FixedVec feet) {
@@ -389,6 +427,13 @@ TEST_F(Aboard, NobodyIsElsewhereForTheLengthOfAShot) {
     guest->Ask(FIRE_FROM_BESIDE, 0);
     party.Tick(10);
     EXPECT_EQ(host->Ask(COUNT_BELIEVED, guests), 1) << "who has stood there for a while";
+    for (Fixed up : {FIXED_ONE * 3 / 4, 3 * FIXED_ONE}) {   // a jump, and what looks over a wall
+        guest->Ask(SAY, FixedVec{0, 0, up}, STANDS);
+        guest->Ask(FIRE_FROM, guest->Ask([] { return player_Local->pose.position; }) + FixedVec{0, 0, up});
+        guest->Ask(SAY, HERE, STANDS);
+        party.Tick(62);
+        EXPECT_EQ(host->Ask(COUNT_BELIEVED, guests), up < FIXED_ONE);
+    }
 }
 
 }   // namespace

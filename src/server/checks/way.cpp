@@ -177,11 +177,13 @@ static bool LeadsThroughWall(const PersonDcb& player, FixedVec from, FixedVec to
     return IsWallBetween(player, a, b) || IsWallBetween(player, b, a);
 }
 
-// As well as an honest line tells others: on a bad one they have them some metres behind.
+// As well as an honest line tells others: on a bad one they have them some metres behind, and so lower on a slope.
 static bool IsSeenAt(const PersonDcb& player, FixedVec at) {
-    static constexpr Fixed BEHIND = 5 * FIXED_ONE, BELOW = FIXED_ONE;   // as high as one jumps
+    static constexpr Fixed BEHIND = 5 * FIXED_ONE, BELOW = 2 * FIXED_ONE;   // on a stair, before a jump
     FixedVec seen = player.pose.position, way = at - seen;
-    return math_Length2D(way.x, way.y) < BEHIND && way.z < BELOW && !LeadsThroughWall(player, seen, at);
+    Fixed uphill = polytrn_GetGroundHeight(at.x, at.y) - polytrn_GetGroundHeight(seen.x, seen.y);
+    return math_Length2D(way.x, way.y) < BEHIND && way.z - std::max(uphill, 0) < BELOW &&
+           !LeadsThroughWall(player, seen, at);
 }
 
 bool server_IsSeenElsewhere(const ServerPlayerSlot& slot) {
