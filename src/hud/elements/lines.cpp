@@ -13,6 +13,7 @@
 #include "hud/overlays/overlays.h"
 #include "hud/subject.h"
 #include "input/recording.h"
+#include "menu/screens/screens.h"
 #include "net/client/client.h"
 #include "net/session/session.h"
 #include "world/objects/dcb/pools.h"
@@ -51,7 +52,7 @@ static void DrawLog(const MessageLog& log, HudPoint at, LogLook look) {
     for (size_t n = LINES; n-- > 0;) {
         const MessageLine& line = log.lines[n];
         int alpha = hud_FadeAlpha(line.life);
-        if (alpha == 0) continue;
+        if (alpha == 0 || deathscr_Says(line.text)) continue;
         if (look == LOG_ON_GROUND) DrawGround(at, line.text);
         scr_DrawTextAlpha(scr_Main, at.x, at.y, line.text.c_str(), text_Fonts.plain,
                           look == LOG_FADES ? hud_WithAlpha(line.colour, alpha) : line.colour, ALIGN_LEFT);
@@ -229,7 +230,7 @@ void hud_DrawStartTimer() {
 
 void hud_DrawCentreNotice() {
     const std::string& text = hud_GetMessageLine();
-    if (text.empty() || !hud_GetDisplayFlags()) return;
+    if (text.empty() || !hud_GetDisplayFlags() || deathscr_Says(text)) return;
     auto [width, height] = hud_MeasureText(text, text_Fonts.title);
     int boxWidth = width + 56, left = (HUD_WIDTH - boxWidth) / 2, top = 688 - height;
     text_DrawStdBox({left, top, left + boxWidth, HUD_HEIGHT});

@@ -68,6 +68,7 @@ void deathscr_Refresh();
 void deathscr_Deactivate();
 void deathscr_Tick();   // while any menu is up over a mission
 bool deathscr_CoversView();
+bool deathscr_Says(std::string_view line);   // at its top, where it covers the view
 
 void vehiclescr_Setup();
 void vehiclescr_Refresh();

@@ -6,9 +6,13 @@
 #include "game/game.h"
 #include "game/role.h"
 #include "game/settings/profile.h"
+#include "game/text/colours.h"
+#include "game/text/messages.h"
+#include "hud/messageline.h"
 #include "input/console/prompt.h"
 #include "input/input.h"
 #include "menu/screens/death/death.h"
+#include "menu/screens/screens.h"
 #include "menu/widgets/lists/list.h"
 #include "menu/widgets/lists/spinlist.h"
 #include "missions/campaign.h"
@@ -364,6 +368,33 @@ TEST(Screens, TheDeadChooseWhereTheyComeBack) {
     EXPECT_EQ(program.Screen(), "");
     EXPECT_LT(DistanceToPoint(2), 3 * FIXED_ONE);
     EXPECT_EQ(OwnShots(), 0);
+}
+
+// Who changes sides there reads it on top. It also stood over the map, and over the button that they had pressed.
+TEST(Screens, TheDeathScreenSaysWhatHappensOnce) {
+    constexpr const char* NOTICE = "Vic has joined the Rebels.";
+    MenuProgram program(WIDTH, HEIGHT);
+    program.ChooseMission();
+    program.ComeIn();
+    person_Hurt(player_Local, 1000, 0);
+    program.Tick(300);
+    game_Start.game_type = GAMETYPE_TDM;
+    client_State.last_notice = NOTICE;
+    program.Tick(2);
+    ASSERT_TRUE(deathscr_CoversView());
+    game_Role.network_game = true;   // there others talk meanwhile
+    hud_ClearMessages();
+    Picture silent = program.Draw();
+    auto added = [&](const char* text) {
+        hud_SetMessageLine(text);
+        hud_AddSystemMessage(text, static_cast<int>(COLOUR_WHITE), LOG_TICKS);
+        return MeanDifference(silent, program.Draw());
+    };
+    double once = added(NOTICE), news = added("Vic: Come back, all of you!");
+    game_Role.network_game = false;
+    game_Start.game_type = GAMETYPE_SINGLE;
+    EXPECT_LT(once, news / 10);
+    EXPECT_GT(news, 0.5);
 }
 
 TEST(Screens, EscapeLeadsOutOfTheDeathScreen) {

@@ -11,6 +11,7 @@
 #include "menu/cache/caches.h"
 #include "menu/screens/death/death.h"
 #include "menu/widgets/lists/list.h"
+#include "menu/widgets/text/static.h"
 #include "net/client/client.h"
 #include "net/client/players.h"
 #include "net/client/world/takeovers.h"
@@ -164,6 +165,12 @@ static void UpdateInstructions(bool dead) {
     DEATH.Show("STATIC_INSTRUCTIONS_MSG", !gametype_IsCoop(game_Start.game_type));
     DEATH.SetText("STATIC_INSTRUCTIONS_MSG", dead ? client_State.last_notice : Welcome());
     Say("STATIC_INSTRUCTIONS2_MSG", HowToComeIn(dead));
+}
+
+bool deathscr_Says(std::string_view line) {
+    if (!deathscr_CoversView() || !DEATH.IsVisible("STATIC_INSTRUCTIONS_MSG")) return false;
+    const std::string& said = DEATH.Find<_StaticWnd>("STATIC_INSTRUCTIONS_MSG")->GetText();
+    return said == line || said == FontCache_Plain(line);
 }
 
 static void UpdateForOneLife() {
