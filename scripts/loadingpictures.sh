@@ -1,9 +1,12 @@
 #!/usr/bin/env bash
-# Makes the pictures that are shown while the network games' places load, out of `./check shots above_`.
+# Makes the pictures that are shown while the network games' places and "Iron" load, out of `./check shots above_`.
+# With names it makes only theirs: scripts/loadingpictures.sh tarn5
 set -euo pipefail
 cd "$(dirname "$0")/.."
+wanted=" $* "
 
 title() { # PLACE TITLE LINE LINE
+    [[ $wanted == "  " || $wanted == *" $1 "* ]] || return 0
     local title=(-font Liberation-Serif -pointsize 78 -kerning 6)
     local width
     width=$(convert "${title[@]}" "label:$2" -format '%w' info:)
@@ -19,3 +22,4 @@ title arena 'COVE FARM' 'ABOVE THE COVE, HALF PAST NINE' 'TWO WALLED YARDS AND A
 title skerry 'GULL SKERRY' 'SOUTH OF TARN, EIGHT IN THE MORNING' 'SIXTY METRES FROM SHORE TO SHORE'
 title village 'TARN VILLAGE' 'A QUARTER TO FIVE IN THE AFTERNOON' 'ONE STREET, TWO LANES AND A TOWER'
 title moor 'WEST MOOR' 'THREE IN THE AFTERNOON, RAIN' 'TWO CAMPS, A RIDGE, A LONG WAY ON FOOT'
+title tarn5 'IRON' 'THE SOUTH PENINSULA, NOON' 'A TANK, A BRIDGE, AND A CHOICE'

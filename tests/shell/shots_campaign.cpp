@@ -1,11 +1,14 @@
 // The campaign's missions, as they begin and where they are decided.
 #include "game/actions/actions.h"
 #include "game/ticks.h"
+#include "hud/hud.h"
 #include "missions/events/airlift.h"
 #include "missions/events/orders.h"
 #include "support/game.h"
 #include "world/objects/dcb/pools.h"
 #include "world/objects/seats/seats.h"
+#include "world/sim/view/camera.h"
+#include "world/terrain/ground.h"
 
 SHOT(campaign_first_light) {
     PlayedGame game("tarn1.bms", 1280, 720);
@@ -141,5 +144,30 @@ SHOT(campaign_last_light_ship) {
     game.player->pose.yaw = helicopter->pose.yaw + ANGLE_QUARTER;
     game.player->pose.pitch = -ANGLE_QUARTER / 9;
     game.Play(4);
+    return game.Draw();
+}
+
+static FixedPose StandAt(float east, float north, float heading, float up = 0, float pitch = 0) {
+    auto angle = [](float degrees) { return static_cast<Angle>(static_cast<int64_t>(degrees * 11930464.7)); };
+    FixedVec at{math_ToFixed(east), math_ToFixed(north), math_ToFixed(up)};
+    at.z += polytrn_GetGroundHeight(at.x, at.y);
+    return {at, angle(heading), angle(pitch), 0};
+}
+
+// The tank above the bridge. scripts/loadingpictures.sh makes of it what is shown while "Iron" loads.
+SHOT(above_tarn5) {
+    constexpr int FARROW = 2, HOLT = 4, TANK = 1300;
+    PlayedGame game("tarn5.bms", 1366, 768);
+    hud_SetDisplayFlags(0);
+    auto put = [](DCB* object, const FixedPose& pose) { object->pose = object->previous = pose; };
+    put(obj_FindBySsn(POOL_MOVING, TANK), StandAt(127, -203, 255));
+    game.Place(134, -185, 0);   // out of the picture
+    game.Play(120);             // the tank comes to rest on the slope
+    put(obj_FindBySsn(POOL_PEOPLE, FARROW), StandAt(131, -203.5f, 230));
+    put(obj_FindBySsn(POOL_PEOPLE, HOLT), StandAt(127.5f, -207.5f, 200));
+    game.Play(2);
+    cam_View.free = true;
+    cam_View.pose = StandAt(134, -193, 233, 2.4f, -5.5f);
+    for (int i = 0; i < 6; ++i) game.Draw();   // the eye gets used to the light
     return game.Draw();
 }
