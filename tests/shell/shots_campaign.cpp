@@ -1,4 +1,5 @@
 // The campaign's missions, as they begin and where they are decided.
+#include "cine/player.h"
 #include "game/actions/actions.h"
 #include "game/ticks.h"
 #include "hud/hud.h"
@@ -154,20 +155,45 @@ static FixedPose StandAt(float east, float north, float heading, float up = 0, f
     return {at, angle(heading), angle(pitch), 0};
 }
 
-// The tank above the bridge. scripts/loadingpictures.sh makes of it what is shown while "Iron" loads.
+// For what is shown while missions load, which scripts/loadingpictures.sh makes of these. The player stands behind.
+static Picture Look(PlayedGame* game, const FixedPose& eye) {
+    hud_SetDisplayFlags(0);
+    cam_View.free = true;
+    cam_View.pose = eye;
+    for (int i = 0; i < 6; ++i) game->Draw();   // the eye gets used to the light
+    return game->Draw();
+}
+
+// As its film ends.
+SHOT(above_tarn1) {
+    PlayedGame game("tarn1.bms", 1366, 768, /*firstStart=*/false, {}, PlayedGame::WITH_OPENING);
+    while (cine_Player.tick < 950 && cine_IsPlaying()) game.Play(1);
+    return game.Draw();
+}
+
+SHOT(above_tarn3) {
+    PlayedGame game("tarn3.bms", 1366, 768);
+    game.Place(-150, 60, 0);
+    game.Play(200);
+    return Look(&game, StandAt(-70, -8, 35, 1.8f, 3));
+}
+
 SHOT(above_tarn5) {
     constexpr int FARROW = 2, HOLT = 4, TANK = 1300;
     PlayedGame game("tarn5.bms", 1366, 768);
-    hud_SetDisplayFlags(0);
     auto put = [](DCB* object, const FixedPose& pose) { object->pose = object->previous = pose; };
     put(obj_FindBySsn(POOL_MOVING, TANK), StandAt(127, -203, 255));
-    game.Place(134, -185, 0);   // out of the picture
-    game.Play(120);             // the tank comes to rest on the slope
+    game.Place(134, -185, 0);
+    game.Play(120);   // the tank comes to rest on the slope
     put(obj_FindBySsn(POOL_PEOPLE, FARROW), StandAt(131, -203.5f, 230));
     put(obj_FindBySsn(POOL_PEOPLE, HOLT), StandAt(127.5f, -207.5f, 200));
     game.Play(2);
-    cam_View.free = true;
-    cam_View.pose = StandAt(134, -193, 233, 2.4f, -5.5f);
-    for (int i = 0; i < 6; ++i) game.Draw();   // the eye gets used to the light
-    return game.Draw();
+    return Look(&game, StandAt(134, -193, 233, 2.4f, -5.5f));
+}
+
+SHOT(above_proving) {
+    PlayedGame game("proving.bms", 1366, 768);
+    game.Place(90, -50, 0);
+    game.Play(200);
+    return Look(&game, StandAt(69.5f, -64, 230, 2.2f, -4));
 }
