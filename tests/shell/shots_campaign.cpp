@@ -175,7 +175,7 @@ SHOT(above_tarn3) {
     PlayedGame game("tarn3.bms", 1366, 768);
     game.Place(-150, 60, 0);
     game.Play(200);
-    return Look(&game, StandAt(-70, -8, 35, 1.8f, 3));
+    return Look(&game, StandAt(-70, -8, 35, 1.8f, 9));
 }
 
 SHOT(above_tarn5) {
@@ -195,5 +195,5 @@ SHOT(above_proving) {
     PlayedGame game("proving.bms", 1366, 768);
     game.Place(90, -50, 0);
     game.Play(200);
-    return Look(&game, StandAt(69.5f, -64, 230, 2.2f, -4));
+    return Look(&game, StandAt(69.5f, -64, 230, 2.2f, 2));
 }
