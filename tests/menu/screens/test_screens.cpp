@@ -370,31 +370,38 @@ TEST(Screens, TheDeadChooseWhereTheyComeBack) {
     EXPECT_EQ(OwnShots(), 0);
 }
 
-// Who changes sides there reads it on top. It also stood over the map, and over the button that they had pressed.
+// Who changes sides there reads it on top; in the welcome, before they come in. It also stood over the map, and over
+// the button that they had pressed.
 TEST(Screens, TheDeathScreenSaysWhatHappensOnce) {
     constexpr const char* NOTICE = "Vic has joined the Rebels.";
     MenuProgram program(WIDTH, HEIGHT);
     program.ChooseMission();
-    program.ComeIn();
-    person_Hurt(player_Local, 1000, 0);
-    program.Tick(300);
-    game_Start.game_type = GAMETYPE_TDM;
-    client_State.last_notice = NOTICE;
-    program.Tick(2);
-    ASSERT_TRUE(deathscr_CoversView());
-    game_Role.network_game = true;   // there others talk meanwhile
-    hud_ClearMessages();
-    Picture silent = program.Draw();
-    auto added = [&](const char* text) {
-        hud_SetMessageLine(text);
-        hud_AddSystemMessage(text, static_cast<int>(COLOUR_WHITE), LOG_TICKS);
-        return MeanDifference(silent, program.Draw());
-    };
-    double once = added(NOTICE), news = added("Vic: Come back, all of you!");
-    game_Role.network_game = false;
-    game_Start.game_type = GAMETYPE_SINGLE;
-    EXPECT_LT(once, news / 10);
-    EXPECT_GT(news, 0.5);
+    for (bool dead : {false, true}) {
+        SCOPED_TRACE(dead ? "dead" : "yet to come in");
+        if (dead) {
+            program.ComeIn();
+            person_Hurt(player_Local, 1000, 0);
+            program.Tick(300);
+        }
+        game_Start.game_type = GAMETYPE_TDM;
+        client_State.last_notice = NOTICE;
+        program.Tick(2);
+        ASSERT_TRUE(deathscr_CoversView());
+        game_Role.network_game = true;   // there others talk meanwhile
+        hud_ClearMessages();
+        hud_ClearLines();
+        Picture silent = program.Draw();
+        auto added = [&](const char* text) {
+            hud_SetMessageLine(text);
+            hud_AddSystemMessage(text, static_cast<int>(COLOUR_WHITE), LOG_TICKS);
+            return MeanDifference(silent, program.Draw());
+        };
+        double once = added(NOTICE), news = added("Vic: Come back, all of you!");
+        game_Role.network_game = false;
+        game_Start.game_type = GAMETYPE_SINGLE;
+        EXPECT_LT(once, news / 10);
+        EXPECT_GT(news, 0.5);
+    }
 }
 
 TEST(Screens, EscapeLeadsOutOfTheDeathScreen) {

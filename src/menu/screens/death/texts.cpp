@@ -169,6 +169,8 @@ static void UpdateInstructions(bool dead) {
 
 bool deathscr_Says(std::string_view line) {
     if (!deathscr_CoversView() || !DEATH.IsVisible("STATIC_INSTRUCTIONS_MSG")) return false;
+    bool isWelcome = !(player_Local->flags & DCB_DEAD);   // which names their new side in other words
+    if (isWelcome && line == client_State.last_notice) return true;
     const std::string& said = DEATH.Find<_StaticWnd>("STATIC_INSTRUCTIONS_MSG")->GetText();
     return said == line || said == FontCache_Plain(line);
 }
